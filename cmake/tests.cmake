@@ -1,0 +1,17 @@
+# qel_tests(NAME SOURCES a_test.cpp ... LINK target ...)
+# One program for the tests of a folder; ctest runs each test case in a process of its own.
+include(GoogleTest)
+
+function(qel_tests name)
+  cmake_parse_arguments(TESTS "" "" "SOURCES;LINK;PROPERTIES" ${ARGN})
+  add_executable(${name} ${TESTS_SOURCES})
+  target_link_libraries(${name} PRIVATE ${TESTS_LINK} GTest::gmock GTest::gtest_main)
+  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120 ${TESTS_PROPERTIES})
+endfunction()
+
+# qel_benchmark(NAME SOURCES ... LINK ...): measures both sides of a ratio in one run and fails above its limit.
+function(qel_benchmark name)
+  cmake_parse_arguments(BENCH "" "" "SOURCES;LINK" ${ARGN})
+  add_executable(${name} ${BENCH_SOURCES})
+  target_link_libraries(${name} PRIVATE ${BENCH_LINK})
+endfunction()

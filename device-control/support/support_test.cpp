@@ -1,0 +1,64 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "device-control/support/qel_registry.h"
+#include "device-control/support/qel_trace.h"
+#include "platform/files.h"
+#include "platform/testing/test_root.h"
+
+namespace {
+
+std::string traced(const TestRoot& root) {
+  std::string all;
+  for (const auto& entry : std::filesystem::directory_iterator(root / "Oscavel/Trace")) all += *readFile(entry.path());
+  return all;
+}
+
+TEST(Registry, FailedReadsLeaveTheDefaultAndEveryAccessIsTraced) {
+  TestRoot root;
+  Qel_SetTraceLevel(4);
+  int number = 5;
+  std::string text = "default";
+  EXPECT_EQ(Qel_GetRegIntValueEx("A\\B", "dwNone", number), 0);
+  EXPECT_EQ(Qel_SetRegStringValue("A\\B", "Empty", ""), 1);
+  EXPECT_EQ(Qel_GetRegStringValueEx("A\\B", "Empty", text), 1);
+  EXPECT_EQ(number, 5);
+  EXPECT_EQ(text, "default");
+  EXPECT_EQ(Qel_GetRegIntValue("A\\B", "dwNew", 7, true), 7);
+  EXPECT_EQ(Qel_GetRegIntValueEx("a\\b", "DWNEW", number), 1);
+  EXPECT_EQ(number, 7);
+  const std::string long_(300, 'x');
+  EXPECT_EQ(Qel_SetRegStringValue("A\\B", "Long", long_), 1);
+  EXPECT_EQ(Qel_GetRegStringValue("A\\B", "Long", "", false), long_);
+
+  EXPECT_EQ(Qel_SetRegStringValue("A\\B", "KeyManagement", "12345678"), 1);
+  EXPECT_EQ(Qel_GetRegStringValue("A\\B", "KeyManagement", "", false), "12345678");
+  const std::string log = traced(root);
+  EXPECT_NE(log.find("Open Failed \tlpszKey = A\\B, \tlpszName = dwNone"), log.npos) << log;
+  EXPECT_NE(log.find("\tlpszKey = a\\b, \tlpszName = DWNEW, \tnData = 7, \tszsrcFile = [support_test.cpp]"), log.npos);
+  EXPECT_EQ(log.find("12345678"), log.npos);
+
+  std::filesystem::remove(root / "settings.ini");
+  std::filesystem::create_directory(root / "settings.ini");
+  EXPECT_EQ(Qel_SetRegIntValue("A", "x", 1), 0);
+  EXPECT_NE(traced(root).find("Write Failed "), std::string::npos);
+}
+
+TEST(Trace, LinesAboveTheLevelAreDropped) {
+  TestRoot root;
+  Qel_SetTraceLevel(1);
+  Qel_TraceLog(4, "COMMON", "SP", "NORMAL", "T", "dropped");
+  Qel_TraceLog(0, "COMMON", "SP", "NORMAL", "T", "100% %s", "kept");
+  {
+    CTraceScope scope(1, "COMMON", "SP", "NORMAL", "work");
+  }
+  const std::string log = traced(root);
+  EXPECT_EQ(log.find("dropped"), log.npos);
+  EXPECT_NE(log.find("work\t##Entering: [work]\n"), log.npos);
+  EXPECT_NE(log.find("##Leaving: [work]"), log.npos);
+  const std::vector values{1, 2, 3};
+  EXPECT_EQ(Qel_FormatIntArray(values), "[1][2][3]");
+}
+
+}  // namespace

@@ -1,0 +1,118 @@
+#include "platform/files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstdlib>
+#include <utility>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::error_code lastError() { return {errno, std::generic_category()}; }
+
+bool writeWhole(int fd, std::string_view content) {
+  while (!content.empty()) {
+    const ssize_t written = ::write(fd, content.data(), content.size());
+    if (written < 0 && errno == EINTR) continue;
+    if (written <= 0) return false;
+    content.remove_prefix(static_cast<std::size_t>(written));
+  }
+  return true;
+}
+
+}  // namespace
+
+fs::path installationRoot() {
+  const char* root = std::getenv("QEL_ROOT");
+  return root && *root ? root : "/var/lib/qel";
+}
+
+std::error_code replaceFile(const fs::path& file, std::string_view content, mode_t mode) {
+  static std::atomic<unsigned> counter = 0;
+  const fs::path folder = file.has_parent_path() ? file.parent_path() : fs::path(".");
+  std::error_code error;
+  fs::create_directories(folder, error);
+  if (error) return error;
+
+  struct stat existing{};
+  if (::stat(file.c_str(), &existing) == 0) mode = existing.st_mode & 07777;
+  const fs::path beside = file.string() + ".new" + std::to_string(::getpid()) + "-" + std::to_string(++counter);
+  Descriptor fd(::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
+  if (!fd) return lastError();
+  if (!writeWhole(fd.get(), content) || ::fchmod(fd.get(), mode) != 0 || ::fdatasync(fd.get()) != 0 ||
+      ::rename(beside.c_str(), file.c_str()) != 0) {
+    error = lastError();
+    ::unlink(beside.c_str());
+    return error;
+  }
+  Descriptor directory(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  if (!directory || ::fsync(directory.get()) != 0) return lastError();
+  return {};
+}
+
+std::optional<std::string> readFile(const fs::path& file, std::error_code* why) {
+  std::string content;
+  Descriptor fd(::open(file.c_str(), O_RDONLY | O_CLOEXEC));
+  struct stat status{};
+  bool good = fd && ::fstat(fd.get(), &status) == 0;
+  if (good) content.resize(static_cast<std::size_t>(status.st_size));
+  std::size_t size = 0;
+  while (good) {
+    if (size == content.size()) content.resize(size + 4096);  // also finds the end of a file that grew
+    const ssize_t got = ::read(fd.get(), content.data() + size, content.size() - size);
+    if (got < 0 && errno == EINTR) continue;
+    good = got >= 0;
+    if (got <= 0) break;
+    size += static_cast<std::size_t>(got);
+  }
+  if (why) *why = good ? std::error_code() : lastError();
+  if (!good) return std::nullopt;
+  content.resize(size);
+  return content;
+}
+
+fs::path nativePath(std::string_view documented) {
+  if (documented.size() > 1 && documented[1] == ':') documented.remove_prefix(2);
+  std::string text(documented);
+  for (char& c : text)
+    if (c == '\\') c = '/';
+  return text;
+}
+
+std::string safeName(std::string_view outside) {
+  constexpr std::size_t kLongest = 120;  // leaves room for date, number and extension
+  std::string name(outside.substr(0, kLongest));
+  // A cut through a UTF-8 character takes its beginning along.
+  if (name.size() < outside.size() && (outside[name.size()] & 0xC0) == 0x80) {
+    while (!name.empty() && (name.back() & 0xC0) == 0x80) name.pop_back();
+    if (!name.empty()) name.pop_back();
+  }
+  bool leading = true;
+  for (char& c : name) {
+    const auto byte = static_cast<unsigned char>(c);
+    leading = leading && c == '.';
+    if (leading || byte < 0x20 || byte == 0x7F || std::string_view("/\\:*?\"<>|").find(c) != std::string_view::npos)
+      c = '_';
+  }
+  return name.empty() ? "_" : name;
+}
+
+Descriptor& Descriptor::operator=(Descriptor&& other) noexcept {
+  if (this != &other) {
+    close();
+    fd_ = other.release();
+  }
+  return *this;
+}
+
+int Descriptor::release() { return std::exchange(fd_, -1); }
+
+void Descriptor::close() {
+  if (fd_ >= 0) ::close(fd_);
+  fd_ = -1;
+}

@@ -1,0 +1,46 @@
+// Files of the installation: where they lie, how one is replaced so that it survives a kill or a power cut,
+// and how names from outside become part of a path.
+#pragma once
+
+#include <sys/types.h>
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <system_error>
+
+// QEL_ROOT, else /var/lib/qel. Settings, records, logs, keys and locks lie below it.
+std::filesystem::path installationRoot();
+
+// Writes beside, flushes, renames, flushes the folder: afterwards the old or the new content is there, whole.
+// Missing folders are made. The permissions of an existing file stay; `mode` is for a new one.
+std::error_code replaceFile(const std::filesystem::path& file, std::string_view content, mode_t mode = 0640);
+
+// The whole file, or nothing and the reason.
+std::optional<std::string> readFile(const std::filesystem::path& file, std::error_code* why = nullptr);
+
+// A documented path, "WSAP\DATA", with the separators of this system. The drive letter goes.
+std::filesystem::path nativePath(std::string_view documented);
+
+// A name from outside (serial number, device, operator) as one part of a path: separators and control
+// characters become '_', so do leading dots; an empty name is "_".
+std::string safeName(std::string_view outside);
+
+// Owns a file descriptor.
+class Descriptor {
+ public:
+  Descriptor() = default;
+  explicit Descriptor(int fd) : fd_(fd) {}
+  Descriptor(Descriptor&& other) noexcept : fd_(other.release()) {}
+  Descriptor& operator=(Descriptor&& other) noexcept;
+  ~Descriptor() { close(); }
+
+  explicit operator bool() const { return fd_ >= 0; }
+  int get() const { return fd_; }
+  int release();
+  void close();
+
+ private:
+  int fd_ = -1;
+};

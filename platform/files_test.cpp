@@ -1,0 +1,96 @@
+#include "platform/files.h"
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <thread>
+
+#include "platform/bytes.h"
+#include "platform/ini_file.h"
+#include "platform/local_socket.h"
+#include "platform/testing/test_root.h"
+
+namespace {
+
+TEST(Files, NamesFromOutsideStayInTheirFolder) {
+  EXPECT_EQ(safeName("../x"), "___x");
+  EXPECT_EQ(safeName("A/../B"), "A_.._B");
+  EXPECT_EQ(safeName("Marsk_A0.LOG"), "Marsk_A0.LOG");
+  EXPECT_EQ(safeName(""), "_");
+  EXPECT_EQ(safeName(std::string(119, 'a') + "\xEB\xAA\xA8"), std::string(119, 'a'));
+  EXPECT_EQ(nativePath("C:\\WSAP\\DATA"), "/WSAP/DATA");
+}
+
+TEST(Files, AFullDiskLeavesTheOldFile) {
+  TestRoot root;
+  const auto file = root / "new/record";
+  ASSERT_FALSE(replaceFile(file, "old"));
+  const pid_t child = fork();
+  if (child == 0) {
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit limit{100, 100};
+    ::setrlimit(RLIMIT_FSIZE, &limit);
+    ::_exit(replaceFile(file, std::string(200, 'x')) ? 0 : 1);
+  }
+  int status = 0;
+  ::waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(readFile(file), "old");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root / "new"), {}), 1);
+}
+
+TEST(IniFile, ReadsAsTechniciansWrite) {
+  const IniFile ini(
+      "; comment\r\n[Key\\Path]\r\n Name = \" a b \" \r\nname=second\r\n\r\n[key\\path]\r\nname=third\r\nx=1\r\n");
+  EXPECT_EQ(ini.get("KEY\\path", "NAME"), " a b ");
+  EXPECT_EQ(ini.get("key\\path", "x"), std::nullopt) << "only the first section of a name counts";
+  EXPECT_EQ(ini.entries("Key\\Path").size(), 2u);
+  EXPECT_EQ(ini.sections(), std::vector<std::string>{"Key\\Path"});
+}
+
+TEST(IniFile, ChangesNothingElse) {
+  const std::string before = "; comment\r\n[A]\r\n x = 1 \r\n; more\r\ny=2\r\n\r\n[B]\r\nz=3";
+  IniFile ini(before);
+  EXPECT_TRUE(ini.set("a", "X", "5"));
+  EXPECT_TRUE(ini.set("A", "new", " blank"));
+  EXPECT_TRUE(ini.set("C", "k", "v"));
+  EXPECT_TRUE(ini.set("C", "l", "w"));
+  EXPECT_EQ(ini.text(),
+            "; comment\r\n[A]\r\n x =5\r\n; more\r\ny=2\r\nnew=\" blank\"\r\n\r\n[B]\r\nz=3\r\n[C]\r\nk=v\r\nl=w\r\n");
+  EXPECT_EQ(IniFile(ini.text()).get("A", "new"), " blank");
+  EXPECT_TRUE(ini.remove("A", "x"));
+  EXPECT_EQ(ini.get("A", "new"), " blank");
+  EXPECT_TRUE(ini.removeSection("A"));
+  EXPECT_EQ(ini.get("C", "l"), "w");
+  for (const auto& [section, key, value] : std::initializer_list<std::array<const char*, 3>>{
+           {"a]b", "k", "v"}, {"a", "k=l", "v"}, {"a", "k", "v\n[B]"}, {"a", "", "v"}, {"a", ";k", "v"}})
+    EXPECT_FALSE(ini.set(section, key, value)) << section << key;
+}
+
+TEST(LocalSocket, PathsMayBeLong) {
+  TestRoot root;
+  const auto folder = root / std::string(150, 'd');
+  std::filesystem::create_directories(folder);
+  auto server = LocalSocket::listen(folder / "qel GVorn");
+  ASSERT_TRUE(server);
+  std::jthread echo([&] {
+    const auto peer = server.accept();
+    Byte byte = 0;
+    if (peer.read({&byte, 1})) peer.write({&byte, 1});
+  });
+  const auto client = LocalSocket::connect(folder / "qel GVorn");
+  Byte byte = 7;
+  EXPECT_TRUE(client.write({&byte, 1}));
+  byte = 0;
+  EXPECT_TRUE(client.read({&byte, 1}));
+  EXPECT_EQ(byte, 7);
+  EXPECT_FALSE(client.read({&byte, 1})) << "the other side is gone";
+  echo.join();
+  server.close();
+  EXPECT_TRUE(LocalSocket::listen(folder / "qel GVorn")) << "a file left behind is replaced";
+}
+
+}  // namespace

@@ -1,0 +1,186 @@
+#include "platform/ini_file.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+
+#include <algorithm>
+#include <cerrno>
+
+#include "platform/files.h"
+#include "platform/text.h"
+
+namespace {
+
+bool hasLineBreak(std::string_view text) { return text.find_first_of(std::string_view("\r\n\0", 3)) != text.npos; }
+bool isQuote(char c) { return c == '"' || c == '\''; }
+
+std::string unquoted(std::string_view value) {
+  value = trimmed(value);
+  if (value.size() > 1 && isQuote(value.front()) && value.back() == value.front())
+    value = value.substr(1, value.size() - 2);
+  return std::string(value);
+}
+
+// A value that would lose something when it is read back stands in quotation marks.
+std::string quotedIfNeeded(std::string_view value) {
+  if (value == unquoted(value)) return std::string(value);
+  return '"' + std::string(value) + '"';
+}
+
+std::string placeKey(std::string_view section, std::string_view key) {
+  std::string place = lowerCase(section);
+  place += ']';
+  return place += lowerCase(key);
+}
+
+}  // namespace
+
+IniFile::IniFile(std::string_view text) {
+  if (const auto end = text.find('\n'); end != text.npos && end > 0 && text[end - 1] == '\r') lineEnd_ = "\r\n";
+  sections_.emplace_back();
+  while (!text.empty()) {
+    const auto end = std::min(text.find('\n'), text.size() - 1) + 1;
+    Line line{std::string(text.substr(0, end)), "", ""};
+    text.remove_prefix(end);
+    const auto content = trimmed(line.raw);
+    if (content.starts_with('[')) {
+      const auto close = content.find(']');
+      sections_.push_back({std::string(trimmed(content.substr(1, close == content.npos ? close : close - 1))), {}});
+    } else if (const auto equals = content.find('='); !content.starts_with(';') && equals != content.npos) {
+      line.key = trimmed(content.substr(0, equals));
+      line.value = unquoted(content.substr(equals + 1));
+    }
+    sections_.back().lines.push_back(std::move(line));
+  }
+  index();
+}
+
+IniFile IniFile::load(const std::filesystem::path& file, std::error_code* why) {
+  return IniFile(readFile(file, why).value_or(""));
+}
+
+// Only the first section of a name counts, and in it the first line of a key.
+void IniFile::index() {
+  places_.clear();
+  for (std::size_t s = 0; s < sections_.size(); ++s) {
+    if (s > 0 && !places_.try_emplace(placeKey(sections_[s].name, ""), s, 0).second) continue;
+    for (std::size_t i = 0; i < sections_[s].lines.size(); ++i)
+      if (const auto& key = sections_[s].lines[i].key; s > 0 && !key.empty())
+        places_.try_emplace(placeKey(sections_[s].name, key), s, i);
+  }
+}
+
+const IniFile::Section* IniFile::find(std::string_view section) const {
+  const auto place = places_.find(placeKey(section, ""));
+  return place == places_.end() ? nullptr : &sections_[place->second.first];
+}
+
+std::optional<std::string> IniFile::get(std::string_view section, std::string_view key) const {
+  const auto place = key.empty() ? places_.end() : places_.find(placeKey(section, key));
+  if (place == places_.end()) return std::nullopt;
+  return sections_[place->second.first].lines[place->second.second].value;
+}
+
+std::string IniFile::get(std::string_view section, std::string_view key, std::string_view otherwise) const {
+  return get(section, key).value_or(std::string(otherwise));
+}
+
+std::vector<std::string> IniFile::sections() const {
+  std::vector<std::string> names;
+  for (std::size_t s = 1; s < sections_.size(); ++s)
+    if (find(sections_[s].name) == &sections_[s]) names.push_back(sections_[s].name);
+  return names;
+}
+
+std::vector<IniFile::Entry> IniFile::entries(std::string_view section) const {
+  std::vector<Entry> entries;
+  if (const Section* found = find(section))
+    for (const Line& line : found->lines)
+      if (!line.key.empty()) entries.emplace_back(line.key, line.value);
+  return entries;
+}
+
+bool IniFile::hasSection(std::string_view section) const { return find(section) != nullptr; }
+
+bool IniFile::set(std::string_view section, std::string_view key, std::string_view value) {
+  section = trimmed(section), key = trimmed(key);
+  if (hasLineBreak(section) || hasLineBreak(key) || hasLineBreak(value)) return false;
+  if (section.find(']') != section.npos || key.empty() || key.find('=') != key.npos) return false;
+  if (key.starts_with(';') || key.starts_with('[')) return false;
+
+  Line line{"", std::string(key), std::string(value)};
+  if (const auto place = places_.find(placeKey(section, key)); place != places_.end()) {
+    Line& old = sections_[place->second.first].lines[place->second.second];
+    const auto equals = old.raw.find('=');
+    const auto lineEnd = old.raw.find_last_not_of("\r\n") + 1;
+    line.raw = old.raw.substr(0, equals + 1) + quotedIfNeeded(value) + old.raw.substr(lineEnd);
+    line.key = old.key;
+    old = std::move(line);
+    return true;
+  }
+
+  line.raw = line.key + "=" + quotedIfNeeded(value) + lineEnd_;
+  if (sections_.empty()) sections_.emplace_back();
+  if (Section& last = sections_.back(); !last.lines.empty() && !last.lines.back().raw.ends_with('\n'))
+    last.lines.back().raw += lineEnd_;
+  const auto known = places_.find(placeKey(section, ""));
+  std::size_t number = known == places_.end() ? sections_.size() : known->second.first;
+  if (known == places_.end()) {
+    sections_.push_back({std::string(section), {{"[" + std::string(section) + "]" + lineEnd_, "", ""}}});
+    places_.emplace(placeKey(section, ""), std::pair(number, 0));
+  }
+  // Before the blank lines that part this section from the next one.
+  auto& lines = sections_[number].lines;
+  auto behind = lines.size();
+  while (behind > 1 && trimmed(lines[behind - 1].raw).empty()) --behind;
+  places_.emplace(placeKey(section, key), std::pair(number, behind));
+  lines.insert(lines.begin() + static_cast<std::ptrdiff_t>(behind), std::move(line));
+  return true;
+}
+
+bool IniFile::remove(std::string_view section, std::string_view key) {
+  const auto place = key.empty() ? places_.end() : places_.find(placeKey(section, key));
+  if (place == places_.end()) return false;
+  auto& lines = sections_[place->second.first].lines;
+  lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(place->second.second));
+  index();
+  return true;
+}
+
+bool IniFile::removeSection(std::string_view section) {
+  const Section* found = find(section);
+  if (!found) return false;
+  sections_.erase(sections_.begin() + (found - sections_.data()));
+  index();
+  return true;
+}
+
+std::string IniFile::text() const {
+  std::string text;
+  for (const Section& section : sections_)
+    for (const Line& line : section.lines) text += line.raw;
+  return text;
+}
+
+std::error_code IniFile::update(const std::filesystem::path& file, const std::function<bool(IniFile&)>& change,
+                                mode_t mode) {
+  const auto folder = file.has_parent_path() ? file.parent_path() : std::filesystem::path(".");
+  std::error_code error;
+  std::filesystem::create_directories(folder, error);
+  if (error) return error;
+  // The file itself is replaced, so the lock is on its folder. It is freed when its holder dies.
+  Descriptor lock(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  while (lock && ::flock(lock.get(), LOCK_EX) != 0)
+    if (errno != EINTR) return {errno, std::generic_category()};
+  if (!lock) return {errno, std::generic_category()};
+
+  IniFile ini = load(file, &error);
+  if (error && error != std::errc::no_such_file_or_directory) return error;  // never replace what can't be read
+  if (!change(ini)) return std::make_error_code(std::errc::invalid_argument);
+  return replaceFile(file, ini.text(), mode);
+}
+
+std::error_code IniFile::write(const std::filesystem::path& file, std::string_view section, std::string_view key,
+                               std::string_view value) {
+  return update(file, [&](IniFile& ini) { return ini.set(section, key, value); });
+}

@@ -1,0 +1,66 @@
+// INI files as technicians know them. Order, comments and line ends of what isn't changed stay as they are.
+//
+// Section and key match without regard to case, the first match wins. Blanks around '=' and at both ends of
+// a value go, then one pair of enclosing quotation marks. ';' begins a comment line. A backslash in a section
+// name is a plain character.
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <system_error>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+class IniFile {
+ public:
+  using Entry = std::pair<std::string, std::string>;  // key and value
+
+  IniFile() = default;
+  explicit IniFile(std::string_view text);
+  // A missing or unreadable file reads as empty; `why` tells the difference.
+  static IniFile load(const std::filesystem::path& file, std::error_code* why = nullptr);
+
+  std::optional<std::string> get(std::string_view section, std::string_view key) const;
+  std::string get(std::string_view section, std::string_view key, std::string_view otherwise) const;
+  std::vector<std::string> sections() const;                   // in file order
+  std::vector<Entry> entries(std::string_view section) const;  // every line of the section, in file order
+  bool hasSection(std::string_view section) const;
+
+  // False, and nothing changed: a name or value with a line break, a section with ']', a key with '='
+  // or one that would read as a comment or section.
+  bool set(std::string_view section, std::string_view key, std::string_view value);
+  bool remove(std::string_view section, std::string_view key);  // false: there was none
+  bool removeSection(std::string_view section);
+
+  std::string text() const;
+
+  // Locks the folder, reads the file again, lets `change` work on it and replaces the file, so that writers
+  // in several processes lose nothing. `change` gives false to leave the file as it is; then the result is
+  // an invalid_argument error.
+  static std::error_code update(const std::filesystem::path& file, const std::function<bool(IniFile&)>& change,
+                                mode_t mode = 0640);
+  static std::error_code write(const std::filesystem::path& file, std::string_view section, std::string_view key,
+                               std::string_view value);
+
+ private:
+  struct Line {
+    std::string raw;  // with its line end
+    std::string key;  // empty: comment, blank or section line
+    std::string value;
+  };
+  struct Section {
+    std::string name;
+    std::vector<Line> lines;  // the first is the section line itself, but for the lines before any section
+  };
+
+  const Section* find(std::string_view section) const;
+  void index();
+
+  std::vector<Section> sections_;
+  std::unordered_map<std::string, std::pair<std::size_t, std::size_t>> places_;  // "section]key" in lower case
+  std::string lineEnd_ = "\n";
+};

@@ -1,0 +1,84 @@
+#include "platform/named_lock.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+
+#include <cerrno>
+#include <condition_variable>
+#include <map>
+#include <mutex>
+#include <thread>
+
+#include "platform/files.h"
+
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+constexpr auto kPollPause = std::chrono::milliseconds(2);  // flock knows no time limit
+
+bool lockFile(int fd, bool forEver, Clock::time_point end) {
+  while (::flock(fd, LOCK_EX | (forEver ? 0 : LOCK_NB)) != 0) {
+    if (errno == EINTR) continue;
+    if (errno != EWOULDBLOCK || Clock::now() >= end) return false;
+    std::this_thread::sleep_for(kPollPause);
+  }
+  return true;
+}
+
+}  // namespace
+
+struct NamedLock::State {
+  std::filesystem::path file;
+  Descriptor descriptor;
+  std::mutex mutex;
+  std::condition_variable freed;
+  std::thread::id holder;
+  int depth = 0;
+};
+
+NamedLock::NamedLock(std::string_view name) {
+  static std::mutex mutex;
+  static std::map<std::filesystem::path, std::weak_ptr<State>> states;
+  const auto file = installationRoot() / "lock" / (safeName(name) + ".lock");
+  const std::lock_guard guard(mutex);
+  auto& known = states[file];
+  state_ = known.lock();
+  if (!state_) known = state_ = std::make_shared<State>();
+  state_->file = file;
+}
+
+bool NamedLock::lock(std::chrono::milliseconds limit) {
+  const bool forEver = limit == kForEver;
+  const auto end = forEver ? Clock::time_point::max() : Clock::now() + limit;
+  const auto self = std::this_thread::get_id();
+  State& state = *state_;
+  {
+    std::unique_lock guard(state.mutex);
+    const auto free = [&] { return state.depth == 0 || state.holder == self; };
+    if (forEver)
+      state.freed.wait(guard, free);
+    else if (!state.freed.wait_until(guard, end, free))
+      return false;
+    state.holder = self;
+    if (++state.depth > 1) return true;
+  }
+  // Only this thread gets here until it has unlocked, so the wait for other processes needs no mutex.
+  if (!state.descriptor) {
+    std::error_code ignored;
+    std::filesystem::create_directories(state.file.parent_path(), ignored);
+    state.descriptor = Descriptor(::open(state.file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0660));
+  }
+  if (state.descriptor && lockFile(state.descriptor.get(), forEver, end)) return true;
+  unlock();
+  return false;
+}
+
+void NamedLock::unlock() {
+  State& state = *state_;
+  const std::lock_guard guard(state.mutex);
+  if (--state.depth > 0) return;
+  if (state.descriptor) ::flock(state.descriptor.get(), LOCK_UN);
+  state.holder = {};
+  state.freed.notify_one();
+}

@@ -1,0 +1,23 @@
+// A lock that processes share by name: `flock` on a file under lock/ of the installation root. It is freed when
+// its holder dies. The file is never deleted: two processes would then lock two files.
+#pragma once
+
+#include <chrono>
+#include <memory>
+#include <string_view>
+
+class NamedLock {
+ public:
+  static constexpr auto kForEver = std::chrono::milliseconds::max();
+
+  explicit NamedLock(std::string_view name);
+
+  // The thread that holds the lock may take it again; each `lock` needs its `unlock`. False: another thread or
+  // process still held it at the end of the time, or the lock file can't be made.
+  bool lock(std::chrono::milliseconds limit = kForEver);
+  void unlock();
+
+ private:
+  struct State;  // one for each name in the process
+  std::shared_ptr<State> state_;
+};

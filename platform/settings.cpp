@@ -1,0 +1,86 @@
+#include "platform/settings.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <map>
+
+#include "platform/bytes.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr std::string_view kBinary = "hex:";
+constexpr mode_t kOwnerOnly = 0600;  // the file holds a key
+
+bool sameTime(const timespec& left, const timespec& right) {
+  return left.tv_sec == right.tv_sec && left.tv_nsec == right.tv_nsec;
+}
+
+}  // namespace
+
+Settings::Settings(std::filesystem::path file) : file_(std::move(file)) {}
+
+Settings& Settings::ofInstallation() {
+  static std::mutex mutex;
+  static std::map<std::filesystem::path, Settings> byFile;
+  const std::lock_guard lock(mutex);
+  auto file = installationRoot() / "settings.ini";
+  return byFile.try_emplace(file, file).first->second;
+}
+
+std::shared_ptr<const IniFile> Settings::current() const {
+  const std::lock_guard lock(mutex_);
+  struct stat now{}, then{};
+  if (::stat(file_.c_str(), &now) != 0) {
+    if (read_) content_ = std::make_shared<IniFile>(), read_.close();
+    return content_;
+  }
+  const bool same = read_ && ::fstat(read_.get(), &then) == 0 && now.st_ino == then.st_ino &&
+                    now.st_dev == then.st_dev && size_ == now.st_size && sameTime(changed_, now.st_mtim);
+  if (same) return content_;
+
+  // The descriptor is opened before the read; a file that is replaced in between is read again next time.
+  Descriptor opened(::open(file_.c_str(), O_RDONLY | O_CLOEXEC));
+  if (!opened || ::fstat(opened.get(), &then) != 0) return content_;
+  std::error_code error;
+  auto content = IniFile::load("/proc/self/fd/" + std::to_string(opened.get()), &error);
+  if (error) return content_;
+  read_ = std::move(opened);
+  size_ = then.st_size, changed_ = then.st_mtim;
+  return content_ = std::make_shared<IniFile>(std::move(content));
+}
+
+std::optional<std::string> Settings::text(std::string_view key, std::string_view name) const {
+  return current()->get(key, name);
+}
+
+std::optional<std::uint32_t> Settings::number(std::string_view key, std::string_view name) const {
+  const auto value = text(key, name);
+  return value ? numberFrom(*value) : std::nullopt;
+}
+
+std::optional<std::vector<std::uint8_t>> Settings::binary(std::string_view key, std::string_view name) const {
+  const auto value = text(key, name);
+  if (!value || !value->starts_with(kBinary)) return std::nullopt;
+  return bytesFromHex(std::string_view(*value).substr(kBinary.size()));
+}
+
+std::vector<IniFile::Entry> Settings::entries(std::string_view key) const { return current()->entries(key); }
+bool Settings::hasKey(std::string_view key) const { return current()->hasSection(key); }
+
+std::error_code Settings::setText(std::string_view key, std::string_view name, std::string_view value) {
+  return IniFile::update(file_, [&](IniFile& ini) { return ini.set(key, name, value); }, kOwnerOnly);
+}
+
+std::error_code Settings::setNumber(std::string_view key, std::string_view name, std::int64_t value) {
+  return setText(key, name, std::to_string(value));
+}
+
+std::error_code Settings::setBinary(std::string_view key, std::string_view name, std::span<const std::uint8_t> value) {
+  return setText(key, name, std::string(kBinary) + hexText(value));
+}
+
+std::error_code Settings::remove(std::string_view key, std::string_view name) {
+  return IniFile::update(file_, [&](IniFile& ini) { return ini.remove(key, name); }, kOwnerOnly);
+}

@@ -1,0 +1,90 @@
+#include "platform/settings.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <fstream>
+#include <functional>
+
+#include "platform/testing/test_root.h"
+#include "platform/trace.h"
+
+namespace {
+
+constexpr auto kKey = "SOFTWARE\\ATM\\DevInfo\\Vorn\\COMMON";
+
+pid_t inChild(const std::function<void()>& work) {
+  const pid_t child = fork();
+  if (child == 0) {
+    work();
+    ::_exit(0);
+  }
+  return child;
+}
+
+TEST(Settings, ValuesComeBack) {
+  TestRoot root;
+  Settings& settings = Settings::ofInstallation();
+  EXPECT_FALSE(settings.number(kKey, "dwMisfeedRetry"));
+  EXPECT_FALSE(settings.setNumber(kKey, "dwMisfeedRetry", -1));
+  EXPECT_FALSE(settings.setText(kKey, "Quoted", "\"a\" "));
+  EXPECT_FALSE(settings.setBinary(kKey, "Data", std::vector<std::uint8_t>{0, 0xFF}));
+  EXPECT_EQ(settings.number("software\\atm\\devinfo\\vorn\\common", "DWMISFEEDRETRY"), 0xFFFFFFFF);
+  EXPECT_EQ(settings.text(kKey, "Quoted"), "\"a\" ");
+  EXPECT_EQ(settings.binary(kKey, "Data"), (std::vector<std::uint8_t>{0, 0xFF}));
+  EXPECT_FALSE(settings.number(kKey, "Quoted"));
+  EXPECT_EQ(std::filesystem::status(settings.file()).permissions(), std::filesystem::perms(0600));
+}
+
+TEST(Settings, AChangeByHandCountsAtOnce) {
+  TestRoot root;
+  Settings settings(root / "settings.ini");
+  for (int i = 0; i < 50; ++i) {
+    std::ofstream(root / "settings.ini") << "[K]\nvalue=" << i << "\n" << std::string(i, ';') << "\n";
+    EXPECT_EQ(settings.number("k", "VALUE"), i);
+  }
+  for (int i = 0; i < 200; ++i) {  // replaced files get old inode numbers and equal times
+    Settings(root / "settings.ini").setNumber("K", "value", i % 10);
+    ASSERT_EQ(settings.number("K", "value"), i % 10);
+  }
+}
+
+TEST(Settings, ProcessesLoseNothingAndAKillLeavesAWholeFile) {
+  TestRoot root;
+  const auto writer = [&](const char* prefix, int count) {
+    return inChild([=, &root] {
+      Settings settings(root / "settings.ini");
+      for (int i = 0; i < count; ++i) settings.setNumber("K", prefix + std::to_string(i), i);
+    });
+  };
+  for (const pid_t child : {writer("a", 100), writer("b", 100)}) ::waitpid(child, nullptr, 0);
+  EXPECT_EQ(Settings(root / "settings.ini").entries("K").size(), 200u);
+
+  for (int i = 0; i < 200; ++i) {
+    const pid_t child = writer("c", 1'000'000);
+    ::usleep(static_cast<useconds_t>(i * 37 % 3000));
+    ::kill(child, SIGKILL);
+    ::waitpid(child, nullptr, 0);
+    const auto entries = Settings(root / "settings.ini").entries("K");
+    ASSERT_GE(entries.size(), 200u);
+    for (const auto& [name, value] : entries) ASSERT_EQ(name.substr(1), value);
+  }
+}
+
+TEST(Trace, OneLineWithSixFieldsAndNoHarmWithoutAFolder) {
+  TestRoot root;
+  traceLine("COMMON", "SP", "NORMAL", "Tag", "text");
+  const auto folder = root / "Oscavel/Trace";
+  ASSERT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
+  const auto line = *readFile(std::filesystem::directory_iterator(folder)->path());
+  EXPECT_EQ(line.substr(line.find('\t')), "\tCOMMON\tSP\tNORMAL\tTag\ttext\n");
+  EXPECT_EQ(line.find('\t'), std::string("2026-03-14 08:15:02.123").size());
+
+  TestRoot other;
+  std::ofstream(other / "Oscavel") << "a file in the folder's place";
+  traceLine("COMMON", "SP", "NORMAL", "Tag", "lost");
+}
+
+}  // namespace

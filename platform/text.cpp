@@ -1,0 +1,87 @@
+#include "platform/text.h"
+
+#include <algorithm>
+#include <charconv>
+#include <limits>
+
+namespace {
+
+constexpr std::string_view kWhite = " \t\r\n\v\f";
+
+char upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
+char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
+
+template <class Change>
+std::string changed(std::string_view text, Change change) {
+  std::string result(text);
+  std::ranges::transform(result, result.begin(), change);
+  return result;
+}
+
+}  // namespace
+
+std::string formattedWith(std::string_view format, fmt::printf_args arguments) noexcept {
+  try {
+    return fmt::vsprintf(format, arguments);
+  } catch (...) {
+    return std::string(format);
+  }
+}
+
+std::string printable(std::string_view text) {
+  std::string result(text.substr(0, text.find('\0')));
+  for (char& c : result)
+    if (c < 0x20 || c > 0x7E) c = '?';
+  return result;
+}
+
+std::string printable(std::span<const std::uint8_t> bytes) {
+  return printable(std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
+}
+
+std::string_view trimmed(std::string_view text) {
+  const auto first = text.find_first_not_of(kWhite);
+  if (first == text.npos) return {};
+  return text.substr(first, text.find_last_not_of(kWhite) - first + 1);
+}
+
+std::string upperCase(std::string_view text) { return changed(text, upper); }
+std::string lowerCase(std::string_view text) { return changed(text, lower); }
+
+bool sameText(std::string_view left, std::string_view right) {
+  return std::ranges::equal(left, right, {}, lower, lower);
+}
+
+std::vector<std::string> split(std::string_view text, std::string_view delimiter) {
+  if (text.empty()) return {""};
+  std::vector<std::string> fields;
+  for (std::size_t begin = 0, end = 0; end != text.npos; begin = end + delimiter.size()) {
+    end = delimiter.empty() ? text.npos : text.find(delimiter, begin);
+    const auto field = text.substr(begin, end == text.npos ? end : end - begin);
+    fields.emplace_back(field.empty() ? "null" : field);
+  }
+  return fields;
+}
+
+std::optional<std::uint32_t> numberFrom(std::string_view text) {
+  text = trimmed(text);
+  const bool negative = text.starts_with('-');
+  if (negative) text.remove_prefix(1);
+  const bool hex = text.starts_with("0x") || text.starts_with("0X");
+  if (hex) text.remove_prefix(2);
+  std::uint32_t number = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number, hex ? 16 : 10);
+  if (text.empty() || error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+  if (negative && number > 0x80000000u) return std::nullopt;
+  return negative ? 0u - number : number;
+}
+
+int leadingNumber(std::string_view text) {
+  text = trimmed(text);
+  if (text.starts_with('+')) text.remove_prefix(1);
+  int number = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error == std::errc::result_out_of_range)
+    return text.starts_with('-') ? std::numeric_limits<int>::min() : std::numeric_limits<int>::max();
+  return number;
+}

@@ -1,0 +1,39 @@
+// Texts: documented formats, device bytes made readable, and the comparisons and numbers of settings files.
+// All texts are UTF-8.
+#pragma once
+
+#include <fmt/printf.h>
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+std::string formattedWith(std::string_view format, fmt::printf_args arguments) noexcept;
+
+// printf formats such as "%04d%02d%02d", as documented. Never throws: a format that doesn't fit its
+// arguments comes back as it stands. Write %c and %s; %C and %S are unknown here.
+template <class... Arguments>
+std::string formatted(std::string_view format, const Arguments&... arguments) noexcept {
+  return formattedWith(format, fmt::make_format_args<fmt::printf_context>(arguments...));
+}
+
+// Device bytes as text: a zero byte ends it, others outside 0x20 to 0x7E become '?'.
+std::string printable(std::span<const std::uint8_t> bytes);
+std::string printable(std::string_view text);
+
+std::string_view trimmed(std::string_view text);  // without white space at both ends
+std::string upperCase(std::string_view text);     // ASCII letters only, like all comparisons here
+std::string lowerCase(std::string_view text);
+bool sameText(std::string_view left, std::string_view right);  // without regard to case
+
+// Fields between the delimiters; the delimiter is matched as a whole. An empty field is the text "null",
+// and so is the one behind a delimiter at the end. An empty text has one empty field.
+std::vector<std::string> split(std::string_view text, std::string_view delimiter);
+
+// The whole text is one number: decimal, negative or 0x, read as 32 bits.
+std::optional<std::uint32_t> numberFrom(std::string_view text);
+// The number at the start of a text, "250ms" is 250; 0 when there is none.
+int leadingNumber(std::string_view text);
