@@ -7,8 +7,8 @@ constexpr int kCancelled = -4, kHardwareError = -14, kInternalError = -15, kTime
               kUnsupportedCommand = -50, kInvalidData = -52, kSoftwareError = -53;
 
 // Dispenser.
-constexpr int kCashUnitError = -302, kNotDispensable = -306, kPresentNoItems = -320, kPresentItemsLeft = -321,
-              kPresentUnknown = -322;
+constexpr int kCashUnitError = -302, kInvalidMixNumber = -304, kNotDispensable = -306, kTooManyItems = -307,
+              kPresentNoItems = -320, kPresentItemsLeft = -321, kPresentUnknown = -322;
 
 // Commands that rules ask for by number: hundreds 3 for the dispenser (CDM), 13 for the cash-in service (CIM).
 constexpr int kCdmDispense = 302, kCdmPresent = 303, kCdmReject = 304, kCdmRetract = 305, kCdmSetCashUnitInfo = 310,
