@@ -2,6 +2,7 @@
 
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
+#include "platform/text.h"
 
 void ErrorCodes::report(int category, std::string_view code, std::string_view description) const {
   publish(category, code, description);
