@@ -15,6 +15,13 @@ namespace {
 
 std::error_code lastError() { return {errno, std::generic_category()}; }
 
+}  // namespace
+
+fs::path installationRoot() {
+  const char* root = std::getenv("QEL_ROOT");
+  return root && *root ? root : "/var/lib/qel";
+}
+
 bool writeWhole(int fd, std::string_view content) {
   while (!content.empty()) {
     const ssize_t written = ::write(fd, content.data(), content.size());
@@ -23,13 +30,6 @@ bool writeWhole(int fd, std::string_view content) {
     content.remove_prefix(static_cast<std::size_t>(written));
   }
   return true;
-}
-
-}  // namespace
-
-fs::path installationRoot() {
-  const char* root = std::getenv("QEL_ROOT");
-  return root && *root ? root : "/var/lib/qel";
 }
 
 std::error_code replaceFile(const fs::path& file, std::string_view content, mode_t mode) {
