@@ -23,7 +23,9 @@
 
 // What a request answers: a result code, and data also when the code is an error.
 struct Answer {
-  int result = 0;
+  Answer(int code = 0, std::optional<JsonOut> data = {}) : result(code), out(std::move(data)) {}
+
+  int result;
   std::optional<JsonOut> out;
 };
 
