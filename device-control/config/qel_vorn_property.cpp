@@ -5,6 +5,7 @@
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/qel_trace.h"
 #include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 
@@ -93,7 +94,7 @@ void CQelVornProperty::set(Option option, std::uint32_t number) {
 
 std::uint32_t CQelVornProperty::GetShutterRetryCount() const {
   const auto command = GetCurrentCommand();
-  const bool retracts = command == 304 || command == 305 || command == 1305;
+  const bool retracts = command == xfs::kCdmReject || command == xfs::kCdmRetract || command == xfs::kCimRetract;
   return used(retracts ? Option::GetShutterRetryCount4Retract : Option::GetShutterRetryCount);
 }
 
@@ -172,7 +173,8 @@ void CQelVornProperty::SetConvPCU2LCU(std::uint32_t mapping) { set(Option::GetCo
 void CQelVornProperty::SetCurrentCommand(std::uint32_t command) {
   if (command == 0) {
     const auto now = GetCurrentCommand();
-    if (now == 315 || now == 321 || now == 322 || now == 1313) command_ = 0;
+    if (now == xfs::kCdmCalibrate || now == xfs::kCdmReset || now == xfs::kCdmTestCashUnits || now == xfs::kCimReset)
+      command_ = 0;
     return;
   }
   command_ = command;

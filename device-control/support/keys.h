@@ -25,6 +25,7 @@ inline constexpr std::string_view kShutter = "SOFTWARE\\ATM\\DevInfo\\Vorn\\DEVI
 inline constexpr std::string_view kSysConfig = "SOFTWARE\\ATM\\DevInfo\\Vorn\\DEVICE_INFORMATION\\SYSCONFIG";
 inline constexpr std::string_view kTimeout = "SOFTWARE\\ATM\\DevInfo\\Vorn\\DEVICE_INFORMATION\\TIMEOUT";
 
+inline constexpr std::string_view kErrorCode = "SOFTWARE\\ATM\\ErrorCode";
 inline constexpr std::string_view kSpConfig = "SOFTWARE\\ATM\\SPConfig";
 inline constexpr std::string_view kTxtLog = "SOFTWARE\\ATM\\SPConfig\\TXTLOG\\qel GVorn";
 inline constexpr std::string_view kVendorUpdate = "SOFTWARE\\XFS\\VendorUpdate";

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
 #include "platform/trace.h"
 
@@ -24,7 +25,7 @@ void traceNumbers(std::string_view tag, std::string_view message, std::span<cons
 TraceViewer& GetTraceViewer() {
   static TraceViewer& viewer = *[] {  // never destroyed: static objects trace in their destructors
     int level = 0;
-    Qel_GetRegIntValueEx("SOFTWARE\\ATM\\DevInfo\\Vorn\\COMMON", "dwTraceLevel", level);
+    Qel_GetRegIntValueEx(keys::kCommon, "dwTraceLevel", level);
     auto* created = new TraceViewer;
     created->level = static_cast<unsigned>(level);
     return created;
