@@ -142,4 +142,168 @@ TEST_F(Payout, FollowsTheDevice) {
   EXPECT_EQ(terminal.heard(), (Words{"1304:2", "304:2"}));
 }
 
+TEST_F(Payout, TellsWhatFailed) {
+  // The device can't go on after 2 of 3 hundreds: these notes lie in the stacker until somebody rejects them.
+  service.recycler().failCassette(0, 2);
+  EXPECT_EQ(terminal.result(302, dispense(380)), -302);
+  EXPECT_EQ(terminal.out["ulAmount"], 280);
+  EXPECT_EQ(terminal.out["lpulValues"], (Json{2, 1, 1, 1, 0, 0, 0}));
+  EXPECT_EQ(terminal.heard(), after(kFourUnits, {"315 280", "308:1/2"}));
+  EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 2);
+  EXPECT_EQ(terminal.ask(301)["fwIntermediateStacker"], 1);
+  EXPECT_EQ(stored("Vorn", keys::kErrorCode), "9530302");
+  EXPECT_EQ(stored("LastDispNotes"), "0,0,0,0,0");
+  EXPECT_EQ(terminal.result(304), 0);
+  EXPECT_EQ(terminal.ask(301)["fwIntermediateStacker"], 0);
+  EXPECT_EQ(terminal.result(304), -316);
+  terminal.heard();
+
+  struct Case {
+    Movement movement;
+    CMarskSimulator::Fault fault;
+    int result, presentState;
+    Words heard;
+  };
+  const Words units{"1304:2", "1304:3", "1304:4", "304:2", "304:3", "304:4"};
+  for (const Case& test : std::vector<Case>{
+           {Movement::Present, {.result = -320}, -320, 2, {"315 80"}},
+           {Movement::Present, {.result = -321, .moves = true}, -321, 1, {"313", "315 80"}},
+           {Movement::Dispense, {.result = -14, .moves = true, .deviceError = true}, -14, 2, {"315 80", "system 1"}},
+       }) {
+    service.recycler().failNext(test.movement, test.fault);
+    EXPECT_EQ(terminal.result(302, dispense(80)), test.result);
+    EXPECT_EQ(terminal.heard(), after(units, test.heard));
+    EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], test.presentState);
+    EXPECT_EQ(stored("LastDispNotes"), test.result == -321 ? "0,1,1,1,0" : "0,0,0,0,0");
+    if (test.result == -321) {
+      service.recycler().takeNotes();
+      EXPECT_TRUE(terminal.hears("309 0"));
+    } else {
+      EXPECT_EQ(terminal.result(304), 0);
+    }
+    terminal.heard();
+  }
+  EXPECT_EQ(terminal.ask(301)["fwDevice"], 4);
+}
+
+TEST_F(Payout, TakesBackWhatTheCustomerLeaves) {
+  EXPECT_EQ(terminal.result(302, dispense(380)), 0);
+  const Json retract{{"usRetractArea", 1}};
+  EXPECT_EQ(terminal.result(305, retract), 0);
+  EXPECT_EQ(unit(7)["ulCount"], 1);  // it counts retracts
+  EXPECT_EQ(terminal.result(305, retract), -316);
+  EXPECT_EQ(terminal.result(305, {{"usRetractArea", 4}}), -330);
+  EXPECT_EQ(slot()["fwShutter"], 0);
+}
+
+TEST_F(Payout, Refuses) {
+  const auto own = [](const Json& counts, const char* currency = "CNY") {
+    return denominate(0, wanted(0, counts, currency));
+  };
+  const std::vector<std::tuple<int, Json, int>> cases{
+      {301, nullptr, -52},
+      {301, {{"usMixNumber", 1}}, -52},
+      {301, {{"usMixNumber", "1"}}, -52},
+      {301, denominate(70000, wanted(100)), -52},
+      {301, denominate(1, wanted(-1)), -52},
+      {301, denominate(1, {{"ulAmount", 1.5}}), -52},
+      {301, denominate(1, {{"ulAmout", 100}}), -52},
+      {301, denominate(0, wanted(100)), -52},
+      {301, denominate(1, wanted(100, std::vector<int>(60'000))), -303},
+      {301, denominate(9, wanted(100)), -304},
+      {301, denominate(1, wanted(3)), -306},
+      {301, denominate(1, wanted(100, Json::array(), "XXX")), -300},
+      {301, denominate(1, wanted(100, Json::array(), "   ")), -300},
+      {301, denominate(1, wanted(20'100)), -306},
+      {301, denominate(1, wanted(0, {0, 0})), 0},  // only asks for the mix
+      {301, own({1, 1}, "   "), 0},
+      {301, own({0, 0, 0, 0, 0, 1}), -303},  // the reject unit
+      {301, own({1001}), -306},
+      {301, own({150, 51}), -307},
+      {301, denominate(0, wanted(300, {2, 1})), -303},
+      {303, kAnywhere, -316},
+      {305, {{"usRetractArea", 4}}, -330},
+      {323, {{"lpPhysicalPositionName", "CassetteX"}}, -52},
+      {323, {{"lpPhysicalPositionName", "CassetteA"}}, -50},
+      {321, nullptr, -50},
+  };
+  for (const auto& [command, in, result] : cases)
+    EXPECT_EQ(terminal.result(command, in), result) << command << " " << in.dump().substr(0, 100);
+  for (const auto& [category, in, result] : std::vector<std::tuple<int, Json, int>>{
+           {399, nullptr, -19}, {304, nullptr, -52}, {304, {{"usTellerID", 1}}, -49}, {309, nullptr, -52}})
+    EXPECT_EQ(terminal.info(category, in)["result"], result) << category;
+}
+
+TEST(Service, PaysAnotherMixWhenACassetteFails) {
+  HostedRecycler service({{keys::kCommon, "dwMisfeedRetry", 1}});
+  Terminal terminal;
+  terminal.open();
+  service.recycler().failCassette(0, 2);
+  EXPECT_EQ(terminal.result(302, dispense(380)), 0);
+  EXPECT_EQ(terminal.out["lpulValues"], (Json{0, 7, 1, 1, 0, 0, 0}));
+  EXPECT_EQ(terminal.heard().back(), "313");
+
+  // Cassettes that fail one after another: the setting is the number of tries.
+  service.recycler().takeNotes();
+  EXPECT_TRUE(terminal.hears("309 0"));
+  for (const int cassette : {1, 2}) service.recycler().failCassette(cassette, 0);
+  EXPECT_EQ(terminal.result(302, dispense(50)), -302);
+}
+
+TEST(Service, ADeviceInTheHandsOfATechnicianMovesNoCash) {
+  HostedRecycler service;
+  Terminal terminal;
+  terminal.open();
+  service.recycler().setAbnormalMode(true);
+  Settings::ofInstallation().setText(keys::kVorn, "LastDispNotes", "1,0,0,0,0");
+  while (terminal.ask(301)["lpszExtra"].value("ErrorCode", "") != "9590500") {
+  }
+  for (const int command : {302,  303,  304,  305,  310,  311,  312,  320,  321,  322,  1301,
+                            1302, 1303, 1304, 1305, 1309, 1310, 1311, 1313, 1314, 1315, 1316}) {
+    EXPECT_EQ(terminal.result(command), -14) << command;
+    EXPECT_EQ(terminal.heard(), (Words{"system 1"})) << command;
+  }
+  EXPECT_EQ(terminal.result(301, denominate(1, wanted(380))), -306);  // this one is answered
+  EXPECT_EQ(Settings::ofInstallation().text(keys::kVorn, "LastDispNotes"), "1,0,0,0,0");
+}
+
+TEST(Service, InformationWaitsForNoMovement) {
+  HostedRecycler service({}, {.movement = std::chrono::milliseconds(500)});
+  Terminal terminal, other;
+  EXPECT_EQ(terminal.open() + other.open(), 0);
+  const int before = service.recycler().configurations();
+  HostedRecycler::setSimulator("CassetteE", "dwMissing", 1);
+  EXPECT_TRUE(other.hears("304:5"));
+  const auto payout = terminal.request({{"do", "execute"}, {"command", 302}, {"in", dispense(380)}});
+  HostedRecycler::setSimulator("CassetteE", "dwMissing", 0);
+  std::vector<std::chrono::nanoseconds> delays;
+  for (int i = 0; i < 30; ++i) {
+    const auto begun = std::chrono::steady_clock::now();
+    EXPECT_EQ(other.info(301)["result"], 0);
+    delays.push_back(std::chrono::steady_clock::now() - begun);
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  EXPECT_EQ(service.recycler().configurations(), before);
+  std::ranges::sort(delays);
+  EXPECT_LT(delays[delays.size() / 2], std::chrono::milliseconds(50));
+  EXPECT_EQ(terminal.answer(payout)["result"], 0);
+  for (int i = 0; i < 1000 && service.recycler().configurations() == before; ++i)
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  EXPECT_EQ(service.recycler().configurations(), before + 1);
+}
+
+// Unplugged at the start and plugged in later: the units are configured once, then everything works.
+TEST(Service, ADeviceMayComeLater) {
+  HostedRecycler service;
+  HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", 1);
+  Terminal terminal;
+  EXPECT_EQ(terminal.open(), 0);
+  EXPECT_EQ(terminal.ask(301)["fwDevice"], 1);
+  EXPECT_EQ(terminal.result(302, dispense(380)), -306);
+  HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", 0);
+  while (terminal.ask(301)["fwDevice"] != 0) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  EXPECT_EQ(terminal.result(302, dispense(380)), 0);
+  EXPECT_EQ(service.recycler().configurations(), 1);
+}
+
 }  // namespace

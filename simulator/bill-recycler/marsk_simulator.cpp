@@ -168,6 +168,11 @@ void CMarskSimulator::setDeviceError(bool error) {
   statusFlags_ = error;
 }
 
+void CMarskSimulator::setAbnormalMode(bool on) {
+  const std::lock_guard lock(state_);
+  record_.abnormalMode = on;
+}
+
 void CMarskSimulator::failNext(Movement movement, const Fault& fault, int times) {
   const std::lock_guard lock(state_);
   auto& queue = faults_[movement];
@@ -257,7 +262,7 @@ int CMarskSimulator::GetDeviceStatus(DEVICESTATUS& status) {
   const int held = total(escrow_);
   const std::uint16_t inSlot = total(slot_) != 0;
   status = {};
-  status.device = statusFlags_ != 0 ? kDeviceError : kDeviceOnline;
+  status.device = statusFlags_ != 0 || record_.abnormalMode != 0 ? kDeviceError : kDeviceOnline;
   status.cashInStacker =
       static_cast<std::uint16_t>(held >= static_cast<int>(host_.options.GetMaxAcceptCount()) ? 2 : held != 0);
   status.stackerItems = held != 0 ? 1 : 4;

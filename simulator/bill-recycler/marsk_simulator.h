@@ -32,7 +32,7 @@ class CMarskSimulator : public IBillRecycler {
     std::vector<Cassette> cassettes{{100, 1000}, {50, 1000}, {20, 1000}, {10, 1000}, {5, 1000}};  // A to E, in CNY
     Milliseconds movement{0};
     // How long the customer needs to put notes in or take them. Without it he does so only when the test says so.
-    std::optional<Milliseconds> customer;
+    std::optional<Milliseconds> customer{};
   };
 
   enum class Movement { Dispense, Present, Reject, Retract, OpenShutter, CloseShutter, CashIn, CashInEnd, RollBack };
@@ -51,6 +51,7 @@ class CMarskSimulator : public IBillRecycler {
   void insertNotes(const Notes& notes);  // into it
   void dropNoteWhenClosing();            // one of those just taken falls back as the shutter closes
   void setDeviceError(bool error);
+  void setAbnormalMode(bool on);  // the mode in which technicians work on the device
 
   // What goes wrong next. Faults of one movement queue up.
   void failNext(Movement movement, const Fault& fault, int times = 1);
