@@ -17,6 +17,13 @@ constexpr char kBeside[] = ".new";  // behind the name of a file that is being r
 
 std::error_code lastError() { return {errno, std::generic_category()}; }
 
+}  // namespace
+
+fs::path installationRoot() {
+  const char* root = std::getenv("QEL_ROOT");
+  return root && *root ? root : "/var/lib/qel";
+}
+
 bool writeWhole(int fd, std::string_view content) {
   while (!content.empty()) {
     const ssize_t written = ::write(fd, content.data(), content.size());
@@ -25,13 +32,6 @@ bool writeWhole(int fd, std::string_view content) {
     content.remove_prefix(static_cast<std::size_t>(written));
   }
   return true;
-}
-
-}  // namespace
-
-fs::path installationRoot() {
-  const char* root = std::getenv("QEL_ROOT");
-  return root && *root ? root : "/var/lib/qel";
 }
 
 std::error_code replaceFile(const fs::path& file, std::string_view content, mode_t mode) {

@@ -20,6 +20,8 @@ std::error_code replaceFile(const std::filesystem::path& file, std::string_view 
 // Removes what a killed `replaceFile` has left beside the file. For a caller that no other writer can meet.
 void removeLeftovers(const std::filesystem::path& file);
 
+bool writeWhole(int fd, std::string_view content);  // false: errno tells why
+
 // The whole file, or nothing and the reason.
 std::optional<std::string> readFile(const std::filesystem::path& file, std::error_code* why = nullptr);
 
