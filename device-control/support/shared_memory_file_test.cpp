@@ -89,6 +89,7 @@ TEST(SharedMemoryFile, AKillLeavesAWholeStateNoOlderThanTheLastConfirmed) {
   auto* shared = ::mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   auto& confirmed = *new (shared) std::atomic<std::uint32_t>(0);
   for (int round = 0; round < 200; ++round) {
+    const std::uint32_t before = confirmed;
     const pid_t child = inChild([&] {
       CSharedMemoryFile file(root.path());
       const auto record = file.Open(kName, kSize, 0);
@@ -97,7 +98,8 @@ TEST(SharedMemoryFile, AKillLeavesAWholeStateNoOlderThanTheLastConfirmed) {
         if (file.Flush(0)) confirmed = commit;
       }
     });
-    ::usleep(static_cast<useconds_t>(5000 + round * 7919 % 20000));
+    while (confirmed == before) ::usleep(200);
+    ::usleep(static_cast<useconds_t>(round * 7919 % 15000));
     ::kill(child, SIGKILL);
     exitOf(child);
 
@@ -108,7 +110,6 @@ TEST(SharedMemoryFile, AKillLeavesAWholeStateNoOlderThanTheLastConfirmed) {
     for (std::size_t i = 0; i + 4 <= kSize; i += 4) ASSERT_EQ(numberAt(record, i, 4), state) << "torn at " << i;
     confirmed = state;
   }
-  EXPECT_GT(confirmed, 200u) << "the rounds must get as far as committing";
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root.path()), {}), 3) << "record, lock and USB folder";
   ::munmap(shared, 4096);
 }
