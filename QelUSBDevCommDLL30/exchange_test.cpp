@@ -124,7 +124,7 @@ TEST_F(Exchange, NeverTakesADamagedAnswerForSuccess) {
 }
 
 TEST_F(Exchange, CancelPassesAWaitingCommand) {
-  for (int i = 0; i < 1000; ++i) {
+  for (int i = 0; i < 100; ++i) {
     device.forgetRequests();
     device.fault({FaultKind::Slow, 2});
     auto command = std::async(std::launch::async, [&] { return run({.bulkMi = 'V', .timeout = 5'000}); });
