@@ -12,6 +12,7 @@ namespace {
 
 constexpr ExecOptions kExecuteCommand;
 constexpr ExecOptions kExecuteCommandEx{.askForAnswer = true};
+constexpr ExecOptions kUpdateFirmware{.isFirmware = true};
 
 bool isEmpty(const char* name) { return !name || !*name; }
 
@@ -162,8 +163,12 @@ std::int32_t ReadNextData(const char* name, const DEV_CMD* command, std::int32_t
   });
 }
 
-std::int32_t UpdateFirmware(const char* name, const DEV_CMD* command, std::int32_t, DEV_RESP* response) {
-  return notSupported("UpdateFirmware", name, command, response);
+std::int32_t UpdateFirmware(const char* name, const DEV_CMD* command, std::int32_t timeout, DEV_RESP* response) {
+  return onSession("UpdateFirmware", name, command, response, [&](Session& session) -> std::int32_t {
+    if (session.serial) return session.serial->execute(*command, *response);
+    if (!session.usb->isWanted()) return kDevNotConnected;
+    return updateFirmware(*session.usb, *command, milliseconds(timeout), kUpdateFirmware, *response);
+  });
 }
 std::int32_t SecureExecuteCommand(const char* name, const DEV_CMD* command, std::int32_t, DEV_RESP* response) {
   return notSupported("SecureExecuteCommand", name, command, response);

@@ -120,7 +120,7 @@ UsbDevice::Taken UsbDevice::fetchPrevious(const DEV_CMD& command, DEV_RESP& resp
   while (const auto head = answers.next(end)) {
     if (fits(*head, answers, command.bulkMi)) {
       trace_(DevCommTraceNormal, kOperation, "Last Sequence ID of Bulk:%d", int(head->sequenceId));
-      if (isWanted(*head, command, which)) return take(answers, *head, end, response);
+      if (isWanted(*head, command, which)) return take(answers, *head, end, response, {});
       answers.skip(end);
       return Taken::No;
     }

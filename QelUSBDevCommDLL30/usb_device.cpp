@@ -182,39 +182,42 @@ std::int32_t UsbDevice::resultOf(char status) const {
   return kResultDeviceError;
 }
 
-std::vector<Byte> UsbDevice::bulkFrame(const DEV_CMD& command, const ExecOptions& options) {
-  std::vector<Byte> frame;
-  frame.reserve(sizeof(CommandHead) + command.data.size());
-  const auto append = [&](std::span<const Byte> bytes) { frame.insert(frame.end(), bytes.begin(), bytes.end()); };
-  if (deviceClass_ == DeviceClass::Usb1) {
-    append(bytesOf(ShortCommandHead{.mi = command.bulkMi,
-                                    .parameter = {{command.parameter[1], command.parameter[2]}},
-                                    .length = command.data.size()}));
+std::vector<Byte> UsbDevice::commandHead(const DEV_CMD& command, const ExecOptions& options) {
+  const auto bytes = [](const auto& head) { return std::vector<Byte>(bytesOf(head).begin(), bytesOf(head).end()); };
+  const auto& parameter = command.parameter;
+  if (deviceClass_ == DeviceClass::Usb1)
+    return bytes(ShortCommandHead{
+        .mi = command.bulkMi, .parameter = {{parameter[1], parameter[2]}}, .length = command.data.size()});
+
+  CommandHead head{.mi = command.bulkMi, .length = command.data.size() + 12, .sequenceId = sequence_.take()};
+  head.secureFlag = options.hostIdentity && deviceClass_ != DeviceClass::Usb3;
+  if (options.isFirmware) {
+    head.parameter[0] = parameter[0];
   } else {
-    const bool isPlain = deviceClass_ == DeviceClass::Usb3;
-    append(bytesOf(CommandHead{.mi = command.bulkMi,
-                               .length = command.data.size() + 12,
-                               .sequenceId = sequence_.take(),
-                               .secureFlag = options.hostIdentity && !isPlain,
-                               .expand = profile_.expandByte ? expandByte_.load() : Byte(0),
-                               .crc = settings_.crc ? crc16(command.data) : 0,
-                               .parameter = command.parameter}));
-    trace_(DevCommTraceNormal, kBulk, "Sent Seq:%d", int(sequence_.lastSent()));
+    head.parameter = parameter;
+    if (profile_.expandByte) head.expand = expandByte_;
   }
-  append(command.data);
-  return frame;
+  if (checksCrc(options)) head.crc = crc16(command.data);
+  trace_(DevCommTraceNormal, kBulk, "Sent Seq:%d", int(head.sequenceId));
+  return bytes(head);
 }
 
-UsbDevice::Sent UsbDevice::send(std::span<const Byte> frame, const Deadline& end) {
-  trace_.data(kBulk, "=>", frame);
+bool UsbDevice::checksCrc(const ExecOptions& options) const {
+  return settings_.crc && (profile_.firmwareCrc || !options.isFirmware);
+}
+
+UsbDevice::Sent UsbDevice::send(const DEV_CMD& command, const ExecOptions& options, const Deadline& end) {
+  const std::vector<Byte> head = commandHead(command, options);
+  const std::size_t size = head.size() + command.data.size();
+  trace_.data(kBulk, "=>", head, command.data);
   if (port_ && !claimed_) claimed_ = port_->claim();
   if (!claimed_) {
     trace_.retried(kBulk, "WriteFile failed. The device is absent, or another process uses it.");
     return Sent::No;
   }
-  const Transfer written = port_->write(frame, end.left());
-  if (written.count == frame.size()) return Sent::Whole;
-  trace_.retried(kBulk, "Failed to send whole data. BytesToWrite=%d, BytesWritten=%d", frame.size(), written.count);
+  const Transfer written = port_->write(head, command.data, end.left());
+  if (written.count == size) return Sent::Whole;
+  trace_.retried(kBulk, "Failed to send whole data. BytesToWrite=%d, BytesWritten=%d", size, written.count);
   return written.end == Transfer::End::Gone || !port_->present() ? Sent::Perhaps : Sent::No;
 }
 
@@ -229,7 +232,7 @@ bool UsbDevice::asksAtOnce() const {
 
 BulkEnd UsbDevice::bulk(const DEV_CMD& command, DEV_RESP& response, Time timeout, const ExecOptions& options) {
   const Deadline end(timeout.count() > 0 ? timeout : settings_.timeout);
-  const Sent sent = send(bulkFrame(command, options), end);
+  const Sent sent = send(command, options, end);
   if (sent == Sent::No) {
     std::this_thread::sleep_for(waits.betweenTries);
     reconnect();
@@ -263,7 +266,7 @@ BulkEnd UsbDevice::collect(const DEV_CMD& command, DEV_RESP& response, const Dea
       return BulkEnd::SendAgain;
     }
     if ((isAnswer || isReport) && isOfLastCommand(*head)) {
-      const Taken taken = take(answers, *head, end, response);
+      const Taken taken = take(answers, *head, end, response, options);
       if (taken == Taken::No) break;
       if (taken == Taken::Damaged) return BulkEnd::Lost;
       if (isReport) {
@@ -306,8 +309,8 @@ bool UsbDevice::asksForCommand(const AnswerHead& head) const {
   return !code.empty() && head.status == 'F' && sameText(head.errorCode.substr(0, code.size()), code);
 }
 
-UsbDevice::Taken UsbDevice::take(AnswerReader& answers, const AnswerHead& head, const Deadline& end,
-                                 DEV_RESP& response) const {
+UsbDevice::Taken UsbDevice::take(AnswerReader& answers, const AnswerHead& head, const Deadline& end, DEV_RESP& response,
+                                 const ExecOptions& options) const {
   trace_(DevCommTraceNormal, kBulk, "Data Length: %d", head.declared);
   if (!answers.takeRest(response.data, end)) {
     response.data.clear();
@@ -315,7 +318,7 @@ UsbDevice::Taken UsbDevice::take(AnswerReader& answers, const AnswerHead& head, 
   }
   trace_.data(kBulk, "<=", answers.firstBytes());
   if (response.data.size() + head.size > answers.firstBytes().size()) trace_.data(kBulk, "<==", response.data);
-  if (!isIntact(head, response.data)) {
+  if (!isIntact(head, response.data, checksCrc(options))) {
     response = {.result = kResultCommunication};
     return Taken::Damaged;
   }
@@ -325,13 +328,13 @@ UsbDevice::Taken UsbDevice::take(AnswerReader& answers, const AnswerHead& head, 
   return Taken::Yes;
 }
 
-bool UsbDevice::isIntact(const AnswerHead& head, std::span<const Byte> data) const {
+bool UsbDevice::isIntact(const AnswerHead& head, std::span<const Byte> data, bool checksCrc) const {
   if (head.size != kAnswerHead) return true;
   if (head.declared + kUncounted > head.total) {
     trace_.retried(kBulk, "Invalid Data Length: %d", head.declared);
     return false;
   }
-  if (!settings_.crc || head.crc == 0 || head.declared <= kCountedHead) return true;
+  if (!checksCrc || head.crc == 0 || head.declared <= kCountedHead) return true;
   const std::uint16_t crc = crc16(data.first(std::min<std::size_t>(data.size(), head.declared - kCountedHead)));
   if (crc == head.crc) {
     trace_(DevCommTraceNormal, kBulk, "CRC16 [0x%X] Result Ok.", crc);

@@ -27,6 +27,7 @@ struct ExecOptions {
   bool securePayload = false;  // the data is an encrypted message
   bool hostIdentity = false;   // byte 5 of the head: the session knows this host
   bool mayAskAgain = true;     // the device may ask for the command once more
+  bool isFirmware = false;
 };
 
 enum class BulkEnd {
@@ -60,6 +61,9 @@ class UsbDevice {
   bool control(const DEV_CMD& command, DEV_RESP& response);
   BulkEnd bulk(const DEV_CMD& command, DEV_RESP& response, Time timeout, const ExecOptions& options);
   bool readPrevious(const DEV_CMD& command, DEV_RESP& response, Time timeout, PreviousAnswer which);
+
+  // Sends an image, waits until the device has restarted, and finds it again.
+  bool updateFirmware(const DEV_CMD& command, DEV_RESP& response, Time timeout, const ExecOptions& options);
 
   // Learns the device's last sequence id, unless it is known. False: the device doesn't tell.
   bool resynchronise(const DEV_CMD& command);
@@ -96,16 +100,21 @@ class UsbDevice {
   void explain(Fault fault, const ControlFrame& frame, std::span<const Byte> answer) const;
   bool answered(const DEV_CMD& command, std::span<const Byte> answer, DEV_RESP& response);
 
-  std::vector<Byte> bulkFrame(const DEV_CMD& command, const ExecOptions& options);
-  Sent send(std::span<const Byte> frame, const Deadline& end);
+  std::vector<Byte> commandHead(const DEV_CMD& command, const ExecOptions& options);
+  bool checksCrc(const ExecOptions& options) const;
+  Sent send(const DEV_CMD& command, const ExecOptions& options, const Deadline& end);
   AnswerReader reader(const DEV_CMD& command);
   BulkEnd collect(const DEV_CMD& command, DEV_RESP& response, const Deadline& end, const ExecOptions& options);
   bool fits(const AnswerHead& head, const AnswerReader& answers, Byte mi) const;
   bool isOfLastCommand(const AnswerHead& head) const;
   bool asksForCommand(const AnswerHead& head) const;
-  Taken take(AnswerReader& answers, const AnswerHead& head, const Deadline& end, DEV_RESP& response) const;
-  bool isIntact(const AnswerHead& head, std::span<const Byte> data) const;
+  Taken take(AnswerReader& answers, const AnswerHead& head, const Deadline& end, DEV_RESP& response,
+             const ExecOptions& options) const;
+  bool isIntact(const AnswerHead& head, std::span<const Byte> data, bool checksCrc) const;
   std::int32_t resultOf(char status) const;
+
+  bool collectFirmwareAnswer(const DEV_CMD& command, DEV_RESP& response, const Deadline& end,
+                             const ExecOptions& options);
 
   void dropAnswer(const DEV_CMD& command, Time timeout);  // the one that lies in the device; learns its id
   Taken fetchPrevious(const DEV_CMD& command, DEV_RESP& response, const Deadline& end, PreviousAnswer which);
