@@ -17,6 +17,11 @@ std::filesystem::path installationRoot();
 // Missing folders are made. The permissions of an existing file stay; `mode` is for a new one.
 std::error_code replaceFile(const std::filesystem::path& file, std::string_view content, mode_t mode = 0640);
 
+// Removes what a killed `replaceFile` has left beside the file. For a caller that no other writer can meet.
+void removeLeftovers(const std::filesystem::path& file);
+
+bool writeWhole(int fd, std::string_view content);  // false: errno tells why
+
 // The whole file, or nothing and the reason.
 std::optional<std::string> readFile(const std::filesystem::path& file, std::error_code* why = nullptr);
 

@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "device-control/support/error_codes.h"
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/qel_trace.h"
 #include "platform/files.h"
@@ -59,6 +60,20 @@ TEST(Trace, LinesAboveTheLevelAreDropped) {
   EXPECT_NE(log.find("##Leaving: [work]"), log.npos);
   const std::vector values{1, 2, 3};
   EXPECT_EQ(Qel_FormatIntArray(values), "[1][2][3]");
+}
+
+TEST(ErrorCodes, BothServicesAndTheExtraValuesGetTheCode) {
+  TestRoot root;
+  ExtraValues extra;
+  const ErrorCodes codes("Vorn", "VornCim", extra);
+  codes.publish(301, kNoError, "System OK!");
+  codes.report(301, "9513300", "Offline");
+  codes.report(1301, "9590800");
+  EXPECT_EQ(codes.stored(), "9590800");
+  EXPECT_EQ(Qel_GetRegStringValue("SOFTWARE\\ATM\\ErrorCode", "VornCim", "", false), "9590800");
+  EXPECT_EQ(extra.of(301), (ExtraValues::Texts{{"Description", "Offline"}, {"ErrorCode", "9513300"}}));
+  EXPECT_EQ(extra.of(1301), (ExtraValues::Texts{{"ErrorCode", "9590800"}}));
+  EXPECT_TRUE(extra.of(302).empty());
 }
 
 }  // namespace
