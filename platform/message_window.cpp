@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <future>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -12,16 +13,10 @@ using Clock = std::chrono::steady_clock;
 
 namespace {
 
-// Where `send` waits.
-struct Answer {
-  Event given;
-  std::int64_t value = 0;
-};
-
 struct Queued {
   int window = 0;
   Message message;
-  std::shared_ptr<Answer> answer = {};  // null when the message was posted
+  std::shared_ptr<std::promise<std::int64_t>> answer = {};  // null when the message was posted
 };
 
 struct Queue {
@@ -72,11 +67,9 @@ const std::shared_ptr<Queue>& ownQueue() {
 }
 
 void handle(const Queued& queued) {
-  if (const auto window = windows().find(queued.window); window.handler) {
-    const auto value = (*window.handler)(queued.message);
-    if (queued.answer) queued.answer->value = value;
-  }
-  if (queued.answer) queued.answer->given.set();
+  const auto window = windows().find(queued.window);
+  const auto value = window.handler ? (*window.handler)(queued.message) : 0;
+  if (queued.answer) queued.answer->set_value(value);
 }
 
 }  // namespace
@@ -95,7 +88,7 @@ MessageWindow::~MessageWindow() {
   const std::scoped_lock locks(all.mutex, queue->mutex);
   all.byId.erase(id_);
   std::erase_if(queue->messages, [this](const Queued& queued) {
-    if (queued.window == id_ && queued.answer) queued.answer->given.set();
+    if (queued.window == id_ && queued.answer) queued.answer->set_value(0);
     return queued.window == id_;
   });
   if (queue->messages.empty()) queue->waiting.reset();
@@ -108,7 +101,7 @@ void MessageWindow::post(int window, const Message& message) {
 }
 
 std::int64_t MessageWindow::send(int window, const Message& message) {
-  const auto answer = std::make_shared<Answer>();
+  const auto answer = std::make_shared<std::promise<std::int64_t>>();
   {
     auto& all = windows();
     std::unique_lock lock(all.mutex);
@@ -121,8 +114,7 @@ std::int64_t MessageWindow::send(int window, const Message& message) {
     }
     found->second.queue->push({window, message, answer});
   }
-  answer->given.wait();
-  return answer->value;
+  return answer->get_future().get();
 }
 
 namespace message_loop {
