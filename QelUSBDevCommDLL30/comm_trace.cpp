@@ -1,0 +1,25 @@
+#include "QelUSBDevCommDLL30/comm_trace.h"
+
+#include <atomic>
+
+#include "platform/trace.h"
+
+namespace {
+
+constexpr std::size_t kDumpCapacity = 2048;
+std::atomic<unsigned> traceLevel = 0;
+
+}  // namespace
+
+void DevCommSetTraceLevel(unsigned level) { traceLevel = level; }
+
+bool CommTraceWriter::isOn() const { return traceLevel >= threshold; }
+
+void CommTraceWriter::write(std::string_view component, std::string_view tag, std::string_view text) const {
+  if (isOn()) traceLine(component, "SP", levelWord, tag, text);
+}
+
+void DeviceTrace::data(std::string_view operation, std::string_view caption, std::span<const Byte> bytes) const {
+  if (DevCommTraceData.isOn())
+    (*this)(DevCommTraceData, operation, "%s [%d] %s", caption, bytes.size(), hexRows(bytes, kDumpCapacity));
+}
