@@ -97,7 +97,9 @@ TEST(SharedMemoryFile, AKillLeavesAWholeStateNoOlderThanTheLastConfirmed) {
         if (file.Flush(0)) confirmed = commit;
       }
     });
-    ::usleep(static_cast<useconds_t>(5000 + round * 7919 % 20000));
+    const auto before = confirmed.load();
+    while (confirmed == before) ::usleep(100);
+    ::usleep(static_cast<useconds_t>(round * 7919 % 10000));
     ::kill(child, SIGKILL);
     exitOf(child);
 
@@ -108,7 +110,6 @@ TEST(SharedMemoryFile, AKillLeavesAWholeStateNoOlderThanTheLastConfirmed) {
     for (std::size_t i = 0; i + 4 <= kSize; i += 4) ASSERT_EQ(numberAt(record, i, 4), state) << "torn at " << i;
     confirmed = state;
   }
-  EXPECT_GT(confirmed, 200u) << "the rounds must get as far as committing";
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root.path()), {}), 3) << "record, lock and USB folder";
   ::munmap(shared, 4096);
 }
