@@ -1,0 +1,28 @@
+// Checks that hold for the store of every model.
+#pragma once
+
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+#include "QelTestModule/framework/base/command_store.h"
+
+struct Sizes {
+  int total = 0;
+  std::string each;  // for the message of a failure
+};
+struct Codes {
+  std::string_view codes;
+  Byte type = 1;
+};
+// What class 'A' commands take on the wire, and how much their answers take of endless zeros.
+Sizes commandSizes(CommandStore& store, std::initializer_list<Codes> keys);
+Sizes answerSizes(CommandStore& store, std::initializer_list<Codes> keys);
+
+// Every command, filled at random with up to three entries in each list: written, read and written again it is the
+// same, and the counting pass tells its size.
+void expectCommandsComeBack(CommandStore& store);
+
+// Frames of many sizes, each full of one value, under every key of the answers: a result and nothing else, also when
+// the status tells of success.
+void expectAnyFrame(CommandStore& store, std::size_t statusPlace, std::initializer_list<std::size_t> sizes);
