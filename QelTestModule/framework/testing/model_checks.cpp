@@ -1,10 +1,11 @@
-#include "QelTestModule/framework/testing/store_checks.h"
+#include "QelTestModule/framework/testing/model_checks.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <random>
 
+#include "platform/testing/test_root.h"
 #include "platform/text.h"
 
 namespace {
@@ -99,4 +100,27 @@ void expectAnyFrame(CommandStore& store, std::size_t statusPlace, std::initializ
       }
     }
   }
+}
+
+void expectSettingsComeBack(ModelSettings& settings, std::size_t keys) {
+  TestRoot root;
+  const std::string file = root / "Config/a.ini", copy = root / "Config/b.ini";
+  ASSERT_EQ(settings.SaveIni(file), 1);
+  const auto entries = IniFile::load(file).entries("CONFIG");
+  EXPECT_EQ(entries.size(), keys);
+  IniFile::update(file, [&](IniFile& ini) {
+    for (std::size_t i = 0; i < entries.size(); ++i) ini.set("CONFIG", entries[i].first, std::to_string(i + 1));
+    return true;
+  });
+  EXPECT_EQ(settings.LoadIni(file), 1);
+  EXPECT_EQ(settings.SaveIni(copy), 1);
+  EXPECT_EQ(readFile(copy), readFile(file));
+  EXPECT_EQ(settings.SaveIni(root / "Config"), 0);
+}
+
+std::time_t localTime(int year, int month, int day, int hour, int minute, int second) {
+  std::tm time{};
+  time.tm_year = year - 1900, time.tm_mon = month - 1, time.tm_mday = day;
+  time.tm_hour = hour, time.tm_min = minute, time.tm_sec = second, time.tm_isdst = -1;
+  return std::mktime(&time);
 }
