@@ -13,7 +13,38 @@ namespace fs = std::filesystem;
 
 namespace {
 
+constexpr char kBeside[] = ".new";  // behind the name of a file that is being replaced
+
 std::error_code lastError() { return {errno, std::generic_category()}; }
+
+}  // namespace
+
+fs::path installationRoot() {
+  const char* root = std::getenv("QEL_ROOT");
+  return root && *root ? root : "/var/lib/qel";
+}
+
+bool appendToFile(const fs::path& file, std::string_view text, mode_t mode) {
+  const auto open = [&] { return Descriptor(::open(file.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, mode)); };
+  Descriptor fd = open();
+  if (!fd && errno == ENOENT) {
+    std::error_code ignored;
+    fs::create_directories(file.parent_path(), ignored);
+    fd = open();
+  }
+  return fd && ::write(fd.get(), text.data(), text.size()) == static_cast<ssize_t>(text.size());
+}
+
+std::error_code moveFile(const fs::path& from, const fs::path& to) {
+  std::error_code error;
+  if (fs::exists(fs::symlink_status(to, error))) return std::make_error_code(std::errc::file_exists);
+  if (to.has_parent_path()) fs::create_directories(to.parent_path(), error);
+  fs::rename(from, to, error);
+  if (error != std::errc::cross_device_link) return error;
+  fs::copy(from, to, fs::copy_options::copy_symlinks, error);
+  if (!error) fs::remove(from, error);
+  return error;
+}
 
 bool writeWhole(int fd, std::string_view content) {
   while (!content.empty()) {
@@ -25,13 +56,6 @@ bool writeWhole(int fd, std::string_view content) {
   return true;
 }
 
-}  // namespace
-
-fs::path installationRoot() {
-  const char* root = std::getenv("QEL_ROOT");
-  return root && *root ? root : "/var/lib/qel";
-}
-
 std::error_code replaceFile(const fs::path& file, std::string_view content, mode_t mode) {
   static std::atomic<unsigned> counter = 0;
   const fs::path folder = file.has_parent_path() ? file.parent_path() : fs::path(".");
@@ -41,7 +65,7 @@ std::error_code replaceFile(const fs::path& file, std::string_view content, mode
 
   struct stat existing{};
   if (::stat(file.c_str(), &existing) == 0) mode = existing.st_mode & 07777;
-  const fs::path beside = file.string() + ".new" + std::to_string(::getpid()) + "-" + std::to_string(++counter);
+  const fs::path beside = file.string() + kBeside + std::to_string(::getpid()) + "-" + std::to_string(++counter);
   Descriptor fd(::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
   if (!fd) return lastError();
   if (!writeWhole(fd.get(), content) || ::fchmod(fd.get(), mode) != 0 || ::fdatasync(fd.get()) != 0 ||
@@ -53,6 +77,13 @@ std::error_code replaceFile(const fs::path& file, std::string_view content, mode
   Descriptor directory(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
   if (!directory || ::fsync(directory.get()) != 0) return lastError();
   return {};
+}
+
+void removeLeftovers(const fs::path& file) {
+  const std::string begin = file.filename().string() + kBeside;
+  std::error_code error;
+  for (fs::directory_iterator entry(file.parent_path(), error), end; !error && entry != end; entry.increment(error))
+    if (std::error_code ignored; entry->path().filename().string().starts_with(begin)) fs::remove(*entry, ignored);
 }
 
 std::optional<std::string> readFile(const fs::path& file, std::error_code* why) {
