@@ -72,7 +72,8 @@ struct MarskState {
 };
 
 SensorRecord sensorsOf(const MarskState& state);
+// Its first 12 bytes are left for the head.
 std::vector<Byte> systemInformation(const MarskState& state);
-// The part that all answers of moving commands share. `From` its counts on, when the host asked only for those.
+// The part that all answers of moving commands share. Some send it only from its counts on.
 std::vector<Byte> operationReply(const MarskState& state, const OperationReport& report);
 std::size_t countsPlace(int codesInList);

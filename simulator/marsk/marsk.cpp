@@ -33,6 +33,15 @@ struct SimulatedMarsk::Body {
   std::uint32_t at(std::size_t place, std::size_t size = 1) const { return numberAt(bytes, place, size); }
 };
 
+// [0] 1, [1] mi, [10] bytes that follow.
+MachineAnswer SimulatedMarsk::withHead(const Body& body, std::span<const Byte> content) {
+  MachineAnswer given;
+  given.data = {1, body.mi, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+  putNumber(given.data, 10, 2, static_cast<std::uint32_t>(content.size()));
+  given.data.insert(given.data.end(), content.begin(), content.end());
+  return given;
+}
+
 SimulatedMarsk::SimulatedMarsk(int codesInList) : state_(codesInList) {
   if (codesInList == kCodes40) state_.versions.main = "D010600";
   constexpr std::uint32_t kValues[kCassettes] = {100, 50, 20, 10, 5};
@@ -70,7 +79,12 @@ SimulatedMarsk::Action SimulatedMarsk::actionOf(Byte mi) {
     case 'A': return &SimulatedMarsk::takeBack;
     case 'B': return &SimulatedMarsk::putAway;
     case 'J': return &SimulatedMarsk::tellSensorLevels;
-    case 'M': return &SimulatedMarsk::tellLifeCycle;
+    case 'M': return &SimulatedMarsk::tellHistory;
+    case 'N': return &SimulatedMarsk::tellCounts;
+    case 'L': return &SimulatedMarsk::tellLog;
+    case 'U': return &SimulatedMarsk::useModuleMemory;
+    case 'D':
+    case 'd': return &SimulatedMarsk::download;
     default: return nullptr;
   }
 }
@@ -95,16 +109,12 @@ std::vector<Byte> SimulatedMarsk::sensors() {
   return {record.begin(), record.end()};
 }
 
-// [0] 1, [1] mi, [10] bytes that follow; the shared part begins at `place`.
+// The shared part begins at `place`.
 MachineAnswer SimulatedMarsk::answer(const Body& body, std::size_t place, const OperationReport& report) const {
   const auto reply = operationReply(state_, report);
-  MachineAnswer given;
-  given.data.resize(place);
-  given.data.insert(given.data.end(), reply.begin(), reply.end());
-  given.data[0] = 1;
-  given.data[1] = body.mi;
-  putNumber(given.data, 10, 2, static_cast<std::uint32_t>(given.data.size() - kAnswerHead));
-  return given;
+  std::vector<Byte> data(place - kAnswerHead);
+  data.insert(data.end(), reply.begin(), reply.end());
+  return withHead(body, data);
 }
 
 MachineAnswer SimulatedMarsk::failure(const Body& body, std::size_t place, const OperationReport& report,
@@ -119,22 +129,15 @@ MachineAnswer SimulatedMarsk::failure(const Body& body, std::size_t place, const
 }
 
 MachineAnswer SimulatedMarsk::tellSystemInformation(const Body& body) {
-  MachineAnswer given{.data = systemInformation(state_)};
-  given.data[0] = 1;
-  given.data[1] = body.mi;
-  putNumber(given.data, 10, 2, static_cast<std::uint32_t>(given.data.size() - kAnswerHead));
-  return given;
+  const auto information = systemInformation(state_);
+  return withHead(body, std::span(information).subspan(kAnswerHead));
 }
 
+// Asked for it, the device sends 16 bytes more than when it stores the record.
 MachineAnswer SimulatedMarsk::tellRecord(const Body& body) {
-  MachineAnswer given;
-  const auto& record = state_.record.bytes();
-  given.data.resize(kAnswerHead);
-  given.data.insert(given.data.end(), record.begin(), record.end());
-  given.data[0] = 1;
-  given.data[1] = body.mi;
-  putNumber(given.data, 10, 2, static_cast<std::uint32_t>(record.size()));
-  return given;
+  auto record = state_.record.bytes();
+  if (body.mi == 'R') record.resize(record.size() + 16);
+  return withHead(body, record);
 }
 
 MachineAnswer SimulatedMarsk::storeRecord(const Body& body) {
@@ -155,11 +158,12 @@ MachineAnswer SimulatedMarsk::resetCounts(const Body& body) {
     if (takenIn & areaOfUnit(i) || takenIn == 0xFF) unit.counters.takenIn = 0;
   }
   expected_ = notesInside();
-  auto given = answer(body, kAnswerHead, {});
-  const auto counts = static_cast<std::ptrdiff_t>(countsPlace(state_.record.codesInList()));
-  given.data.erase(given.data.begin() + kAnswerHead, given.data.begin() + kAnswerHead + counts);
-  putNumber(given.data, 10, 2, static_cast<std::uint32_t>(given.data.size() - kAnswerHead));
-  return given;
+  return tellCounts(body);
+}
+
+MachineAnswer SimulatedMarsk::tellCounts(const Body& body) {
+  const auto reply = operationReply(state_, {});
+  return withHead(body, std::span(reply).subspan(countsPlace(state_.record.codesInList())));
 }
 
 // [21] 1: notes in slot and path stay for the retract that follows.
@@ -308,22 +312,31 @@ void SimulatedMarsk::store(std::vector<MovingNote>& notes, int unit, OperationRe
 
 // Ten sensor groups of 64 bytes.
 MachineAnswer SimulatedMarsk::tellSensorLevels(const Body& body) {
-  MachineAnswer given;
-  given.data.resize(kAnswerHead + 10 * 64);
-  for (std::size_t i = kAnswerHead; i < given.data.size(); ++i)
-    given.data[i] = static_cast<Byte>(0x80 + (i - kAnswerHead) / 64);
-  given.data[0] = 1;
-  given.data[1] = body.mi;
-  putNumber(given.data, 10, 2, 10 * 64);
+  std::vector<Byte> levels;
+  for (Byte group = 0; group < 10; ++group) levels.insert(levels.end(), 64, static_cast<Byte>(0x80 + group));
+  return withHead(body, levels);
+}
+
+// [5] 1: everything, 2: how long the device has lived.
+MachineAnswer SimulatedMarsk::tellHistory(const Body& body) {
+  return withHead(body, std::vector<Byte>(body.at(5) == 1 ? 33'748 : 84));
+}
+
+MachineAnswer SimulatedMarsk::tellLog(const Body& body) { return withHead(body, bytesOf(std::string_view(log_))); }
+
+// [4] 'R' or 'W'.
+MachineAnswer SimulatedMarsk::useModuleMemory(const Body& body) {
+  if (body.at(4) == 'R') return withHead(body, memory_.read());
+  memory_.write(body.bytes);
+  auto given = withHead(body, {});
+  given.data[2] = 'F';  // nothing follows
   return given;
 }
 
-MachineAnswer SimulatedMarsk::tellLifeCycle(const Body& body) {
+MachineAnswer SimulatedMarsk::download(const Body& body) {
+  images_[body.mi].assign(body.bytes.begin(), body.bytes.end());
   MachineAnswer given;
-  given.data.resize(kAnswerHead + 84);
-  given.data[0] = 1;
-  given.data[1] = body.mi;
-  putNumber(given.data, 10, 2, 84);
+  given.restarts = true;
   return given;
 }
 
@@ -341,6 +354,11 @@ int SimulatedMarsk::takeNotes() {
   const int taken = static_cast<int>(std::exchange(state_.slot, {}).size());
   expected_ -= taken;
   return taken;
+}
+
+std::vector<Byte> SimulatedMarsk::image(Byte mi) {
+  const std::lock_guard lock(mutex_);
+  return images_[mi];
 }
 
 void SimulatedMarsk::rejectNext(int notes, int cassette) {

@@ -11,6 +11,7 @@
 
 #include "simulator/machine.h"
 #include "simulator/marsk/answers.h"
+#include "simulator/marsk/eeprom.h"
 
 class SimulatedMarsk : public Machine {
  public:
@@ -19,6 +20,8 @@ class SimulatedMarsk : public Machine {
 
   MachineAnswer command(Byte mi, std::span<const Byte, 4> parameters, std::span<const Byte> body) override;
   std::vector<Byte> sensors() override;
+
+  std::vector<Byte> image(Byte mi);  // the last firmware for the main board ('D') or the recycling unit ('d')
 
   // Hands and faults. A cassette is 0 to 4.
   int takeNotes();  // the customer takes what lies within reach; how many
@@ -58,8 +61,13 @@ class SimulatedMarsk : public Machine {
   MachineAnswer takeBack(const Body& body);
   MachineAnswer putAway(const Body& body);
   MachineAnswer tellSensorLevels(const Body& body);
-  MachineAnswer tellLifeCycle(const Body& body);
+  MachineAnswer tellHistory(const Body& body);
+  MachineAnswer tellCounts(const Body& body);
+  MachineAnswer tellLog(const Body& body);
+  MachineAnswer useModuleMemory(const Body& body);
+  MachineAnswer download(const Body& body);
 
+  static MachineAnswer withHead(const Body& body, std::span<const Byte> content);
   MachineAnswer answer(const Body& body, std::size_t place, const OperationReport& report) const;
   MachineAnswer failure(const Body& body, std::size_t place, const OperationReport& report, const std::string& code);
   void setMissing(int unit, bool missing);
@@ -72,6 +80,10 @@ class SimulatedMarsk : public Machine {
   std::mutex mutex_;
   MarskState state_;
   int expected_ = 0;  // notes inside, as the commands and hands account for them
+
+  ModuleMemory memory_;
+  std::map<Byte, std::vector<Byte>> images_;
+  std::string log_;
 
   struct Jam {
     int after;

@@ -100,8 +100,9 @@ TEST_P(Marsk, StopsShortWithAndWithoutAnError) {
 
 TEST_P(Marsk, GivesOnlyWhatItsRecordAllows) {
   auto record = send('R').data;
-  ASSERT_EQ(record.size(), isLarge() ? 2492u : 908u);
+  ASSERT_EQ(record.size(), isLarge() ? 2508u : 924u);
   record.erase(record.begin(), record.begin() + 12);
+  record.resize(record.size() - 16);
   record[7] = 0x02;                    // nothing out of A
   record[isLarge() ? 2372 : 788] = 1;  // B only takes in
   std::vector<Byte> fields{1};
@@ -155,6 +156,28 @@ TEST_P(Marsk, HasAShutterThatSticks) {
     EXPECT_EQ(answer.data[kOp + 6] & 0x40, moved ? 0x40 : 0);
     EXPECT_EQ(sensor(26), open ? 0x40 : 0);
   }
+}
+
+// The module memory is read in another order than it is written.
+TEST_P(Marsk, RemembersWhatItsModulesAre) {
+  std::vector<Byte> fields(347);
+  fields[0] = 'W';
+  fields[1] = 0x02;                                         // serial numbers
+  fields[3] = 0x02;                                         // of the reject unit
+  for (Byte i = 0; i < 10; ++i) fields[240 + i] = 'a' + i;  // byte 260 of the frame
+  EXPECT_EQ(send('U', fields).data[2], 'F');
+  const auto read = send('U', {'R'});
+  EXPECT_EQ(read.data.size() + 24, 9774u);
+  EXPECT_EQ(textOf(std::span(read.data).subspan(6238 - 24, 10)), "abcdefghij");
+}
+
+TEST_P(Marsk, TakesFirmwareAndRestarts) {
+  const auto image = bytesOf(std::string_view("FIRMWARE"));
+  const DEV_CMD command{.bulkMi = 'D', .data = image};
+  DEV_RESP response;
+  EXPECT_EQ(in_process::ExecuteCommand("qel GVorn", &command, 1000, &response), kDevDone);
+  EXPECT_EQ(textOf(machine.image('D')), "FIRMWARE");
+  EXPECT_FALSE(endpoint.present());
 }
 
 TEST_P(Marsk, RefusesWhatItDoesNotKnow) {
