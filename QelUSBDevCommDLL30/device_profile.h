@@ -40,6 +40,7 @@ struct DeviceProfile {
   std::string_view sendAgainCode = "";  // status 'F' with this error code asks for the command once more
   bool expandByte = false;              // byte 6 of the head carries the expand configuration
   bool pausesBetweenTries = false;      // of commands of class 'A'
+  std::string_view log = "";            // set of the communication log; empty: as the settings say
   std::string_view slowAnswers = "";    // commands whose answers may be asked for during `dwResendTimeout`
 };
 
@@ -68,4 +69,19 @@ struct DeviceSettings {
   bool armsReset = false;
 
   static DeviceSettings read(const DeviceProfile& profile, DeviceClass deviceClass, std::string_view name);
+};
+
+// How the frames of a device are kept in its communication log.
+struct LogRules {
+  std::string log;       // the set of files; empty: none
+  std::string key = {};  // of its settings
+  int headSize = 64;
+  bool isRecorded = true;
+  bool isRecycler = false;      // letter and sub-type of a command stand in its body
+  int firstSubType = 0;         // the device counts from here
+  char logCommand = 'L';        // its answers are typed by the sub-type
+  bool logHasOwnError = false;  // and named by their own error code
+  bool keepsPictures = false;
+
+  static LogRules of(std::string_view device);
 };

@@ -100,6 +100,7 @@ std::int32_t ConnectDevice(const char* name, const char* type) {
     const auto session = Sessions::instance().findOrCreate(name, type);
     const SessionHold hold(*session);
     if (session->serial) return session->serial->connect() ? kDevDone : kDevNotOpened;
+    session->usb->startLog();
     session->usb->disconnect();
     return session->usb->connect() ? kDevDone : kDevNotOpened;
   });
