@@ -12,7 +12,11 @@ using Crc = DeviceProfile::Crc;
 namespace {
 
 const DeviceProfile kProfiles[] = {
-    {.name = "qel GVorn", .deviceClass = DeviceClass::Usb6, .crc = Crc::UnlessUnset, .log = "Marsk"},
+    {.name = "qel GVorn",
+     .deviceClass = DeviceClass::Usb6,
+     .crc = Crc::UnlessUnset,
+     .refusalIsCommunication = true,
+     .log = "Marsk"},
     {.name = "qel Pindrel", .deviceClass = DeviceClass::Usb1},
     {.name = "Grisset", .deviceClass = DeviceClass::Usb1},
     {.name = "qel Shutter", .deviceClass = DeviceClass::Usb5},
@@ -39,6 +43,7 @@ const DeviceProfile kProfiles[] = {
      .firmwareCrc = true,
      .resynchronises = false,
      .longestControl = 128,
+     .alwaysRandom = true,
      .log = "Fenwald"},
     {.name = "qel Dovrik",
      .deviceClass = DeviceClass::Usb3,

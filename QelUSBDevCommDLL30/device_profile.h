@@ -40,6 +40,8 @@ struct DeviceProfile {
   std::string_view sendAgainCode = "";  // status 'F' with this error code asks for the command once more
   bool expandByte = false;              // byte 6 of the head carries the expand configuration
   bool pausesBetweenTries = false;      // of commands of class 'A'
+  bool alwaysRandom = false;            // secure messages carry the device's random number also without host identity
+  bool refusalIsCommunication = false;  // a refused host identity counts as a communication error
   std::string_view log = "";            // set of the communication log; empty: as the settings say
   std::string_view slowAnswers = "";    // commands whose answers may be asked for during `dwResendTimeout`
 };
