@@ -14,9 +14,9 @@
 
 // What is kept from frame to frame, so that an answer can be typed by its command.
 struct CommLogState {
-  char letter = 0;        // of the present command
-  int subType = 0;        // what a log command asks for
-  std::string lastError;  // of the last command that was no log command, and its letter
+  char letter = 0;             // of the present command
+  int subType = 0;             // what a log command asks for
+  std::string lastError = {};  // of the last command that was no log command, and its letter
   char lastLetter = 0;
   bool afterIndex = false;  // log Yandro: the next picture block is data
 };
