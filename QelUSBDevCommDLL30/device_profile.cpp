@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "device-control/support/qel_registry.h"
+#include "platform/settings.h"
 #include "platform/text.h"
 
 using std::chrono::milliseconds;
@@ -95,6 +96,18 @@ DeviceClass deviceClassFor(const DeviceProfile& profile, const char* typeText) {
 }
 
 std::string deviceKey(std::string_view name) { return "SOFTWARE\\ATM\\SPConfig\\DEVCOMM\\" + std::string(name); }
+
+std::vector<UsbDeviceRow> usbDeviceTable() {
+  const Settings& settings = Settings::ofInstallation();
+  const std::string prefix = deviceKey("");
+  std::vector<UsbDeviceRow> rows;
+  for (const std::string& key : settings.keys()) {
+    if (!sameText(std::string_view(key).substr(0, prefix.size()), prefix)) continue;
+    for (const UsbId& id : usbIdsFrom(settings.text(key, "UsbId").value_or("")))
+      rows.push_back({formatted("pid_%04X", id.product), key.substr(prefix.size())});
+  }
+  return rows;
+}
 
 DeviceSettings DeviceSettings::read(const DeviceProfile& profile, DeviceClass deviceClass, std::string_view name) {
   const NumberReader number{deviceKey(name)};

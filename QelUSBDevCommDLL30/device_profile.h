@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "QelUSBDevCommDLL30/dev_comm.h"
 #include "platform/usb_port.h"
 
 enum class DeviceClass {
@@ -53,6 +54,9 @@ DeviceClass deviceClassFor(const DeviceProfile& profile, const char* typeText);
 
 // Key of a device's settings.
 std::string deviceKey(std::string_view name);
+
+// Every device for which the settings name USB ids.
+std::vector<UsbDeviceRow> usbDeviceTable();
 
 // The settings of a USB device as each connect reads them, with the rules of its profile applied.
 struct DeviceSettings {

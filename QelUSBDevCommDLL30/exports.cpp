@@ -101,7 +101,8 @@ std::int32_t secure(const char* operation, const char* name, const DEV_CMD* comm
 std::int32_t GetDllInformation(DllInformation* information) {
   return guarded("GetDllInformation", [&]() -> std::int32_t {
     if (!information) return kDevBadArgument;
-    *information = {.version = kLibraryVersion, .description = "Qel USB communication DLL", .devices = {}};
+    *information = {
+        .version = kLibraryVersion, .description = "Qel USB communication DLL", .devices = usbDeviceTable()};
     return kDevDone;
   });
 }
