@@ -51,6 +51,12 @@ class Wire {
  public:
   static constexpr std::int64_t kToEnd = INT64_MAX;  // as a count: whole entries until the bytes end
 
+  // The count for data whose length stands in a command's head and covers `before` other bytes. The head of a saved
+  // command has no length yet: then all that is left.
+  static std::int64_t savedLength(int length, int before = 0) {
+    return length == 0 ? kToEnd : std::max(length - before, 0);
+  }
+
   explicit Wire(ISerializer& to, int keyType = 0, int form = 0) : type(keyType), layout(form), to_(&to) {}
   explicit Wire(IDeSerializer& from, int keyType = 0, int form = 0)
       : type(keyType),
