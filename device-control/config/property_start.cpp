@@ -21,8 +21,9 @@ std::string storedPath(const OptionRow& row) {
   return installationRoot() / text;
 }
 
-// The log knows the folders by the names of old.
+// The folders below Oscavel have a line of their own, with their old names.
 void tracePathDefault(const OptionRow& row) {
+  if (!row.text.starts_with("Oscavel")) return;
   std::string_view word = row.name;
   if (word == "RegisterSerialNumberListDir") word = "RegSerialNoDir";
   if (word == "RejectInfoDir") word = "RejInfoDir";
