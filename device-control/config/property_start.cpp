@@ -15,8 +15,14 @@ namespace {
 
 constexpr char kTag[] = "CQelVornProperty::CQelVornProperty";
 
+std::string storedText(const OptionRow& row) {
+  constexpr std::size_t kLongestSerial = 255;
+  const std::string text = Qel_GetRegStringValue(row.key, row.name, row.text, false);
+  return row.key == keys::kSpConfig ? text.substr(0, kLongestSerial) : text;
+}
+
 std::string storedPath(const OptionRow& row) {
-  std::string text = Qel_GetRegStringValue(row.key, row.name, row.text, false);
+  std::string text = storedText(row);
   while (text.size() > 1 && (text.ends_with('/') || text.ends_with('\\'))) text.pop_back();
   return installationRoot() / text;
 }
@@ -48,7 +54,7 @@ CQelVornProperty::CQelVornProperty() {
   for (std::size_t i = 0; i < kOptionRows.size(); ++i) {
     const OptionRow& row = kOptionRows[i];
     if (row.kind == OptionKind::kNumber) set(static_cast<Option>(i), storedNumber(row.key, row.name, row.number));
-    if (row.kind == OptionKind::kText) values_[i].text = Qel_GetRegStringValue(row.key, row.name, row.text, false);
+    if (row.kind == OptionKind::kText) values_[i].text = storedText(row);
     if (row.kind == OptionKind::kPath) tracePathDefault(row), values_[i].text = storedPath(row);
   }
   set(Option::GetShutterRetryCount4Retract,
