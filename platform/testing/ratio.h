@@ -1,25 +1,24 @@
-// For benchmarks: work against its bare counterpart, both measured in one run.
+// For benchmarks: two pieces of work measured in turn, in one run, so that the machine's mood falls on both.
 #pragma once
 
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
 
-// Prints the best of several rounds, taken in turn, so that other load strikes both sides alike. False: above the
-// limit.
-template <class Work, class Bare>
-bool ratioAtMost(double limit, const char* title, Work work, Bare bare, int rounds = 40) {
-  const auto seconds = [](auto& side) {
+// Whether `work` takes at most `limit` times as long as `yardstick`. The best of the rounds counts; each round runs
+// a piece of work `times` times.
+template <class Work, class Yardstick>
+bool ratioHolds(const char* what, double limit, int rounds, int times, Work work, Yardstick yardstick) {
+  const auto microseconds = [times](auto& piece) {
     const auto begin = std::chrono::steady_clock::now();
-    side();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
+    for (int i = 0; i < times; ++i) piece();
+    return std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - begin).count() / times;
   };
-  double worked = 1e9, alone = 1e9;
+  double mine = 1e12, other = 1e12;
   for (int round = 0; round < rounds; ++round) {
-    worked = std::min(worked, seconds(work));
-    alone = std::min(alone, seconds(bare));
+    mine = std::min(mine, microseconds(work));
+    other = std::min(other, microseconds(yardstick));
   }
-  std::printf("%s: %.3f ms, bare %.3f ms, ratio %.2f (at most %.1f)\n", title, worked * 1e3, alone * 1e3,
-              worked / alone, limit);
-  return worked / alone <= limit;
+  std::printf("%s: %.2f us against %.2f us, ratio %.2f (at most %.1f)\n", what, mine, other, mine / other, limit);
+  return mine / other <= limit;
 }
