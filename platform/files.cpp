@@ -17,6 +17,35 @@ constexpr char kBeside[] = ".new";  // behind the name of a file that is being r
 
 std::error_code lastError() { return {errno, std::generic_category()}; }
 
+}  // namespace
+
+fs::path installationRoot() {
+  const char* root = std::getenv("QEL_ROOT");
+  return root && *root ? root : "/var/lib/qel";
+}
+
+bool appendToFile(const fs::path& file, std::string_view text, mode_t mode) {
+  const auto open = [&] { return Descriptor(::open(file.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, mode)); };
+  Descriptor fd = open();
+  if (!fd && errno == ENOENT) {
+    std::error_code ignored;
+    fs::create_directories(file.parent_path(), ignored);
+    fd = open();
+  }
+  return fd && ::write(fd.get(), text.data(), text.size()) == static_cast<ssize_t>(text.size());
+}
+
+std::error_code moveFile(const fs::path& from, const fs::path& to) {
+  std::error_code error;
+  if (fs::exists(fs::symlink_status(to, error))) return std::make_error_code(std::errc::file_exists);
+  if (to.has_parent_path()) fs::create_directories(to.parent_path(), error);
+  fs::rename(from, to, error);
+  if (error != std::errc::cross_device_link) return error;
+  fs::copy(from, to, fs::copy_options::copy_symlinks, error);
+  if (!error) fs::remove(from, error);
+  return error;
+}
+
 bool writeWhole(int fd, std::string_view content) {
   while (!content.empty()) {
     const ssize_t written = ::write(fd, content.data(), content.size());
@@ -25,13 +54,6 @@ bool writeWhole(int fd, std::string_view content) {
     content.remove_prefix(static_cast<std::size_t>(written));
   }
   return true;
-}
-
-}  // namespace
-
-fs::path installationRoot() {
-  const char* root = std::getenv("QEL_ROOT");
-  return root && *root ? root : "/var/lib/qel";
 }
 
 std::error_code replaceFile(const fs::path& file, std::string_view content, mode_t mode) {

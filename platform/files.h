@@ -20,6 +20,14 @@ std::error_code replaceFile(const std::filesystem::path& file, std::string_view 
 // Removes what a killed `replaceFile` has left beside the file. For a caller that no other writer can meet.
 void removeLeftovers(const std::filesystem::path& file);
 
+// One write on a file opened for append, so that processes share it without torn lines. Missing folders are made.
+bool appendToFile(const std::filesystem::path& file, std::string_view text, mode_t mode = 0640);
+
+// Also to another disk. Never over an existing file.
+std::error_code moveFile(const std::filesystem::path& from, const std::filesystem::path& to);
+
+bool writeWhole(int fd, std::string_view content);  // false: errno tells why
+
 // The whole file, or nothing and the reason.
 std::optional<std::string> readFile(const std::filesystem::path& file, std::error_code* why = nullptr);
 

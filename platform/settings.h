@@ -4,10 +4,9 @@
 // Any process may write at any time, and technicians edit the file by hand. Readers see a change at once.
 #pragma once
 
-#include <sys/types.h>
+#include <sys/stat.h>
 
 #include <cstdint>
-#include <ctime>
 #include <filesystem>
 #include <memory>
 #include <mutex>
@@ -47,7 +46,6 @@ class Settings {
   mutable std::mutex mutex_;
   // The file that was read stays open: so its inode number can't be given to one of its successors.
   mutable Descriptor read_;
-  mutable off_t size_ = 0;
-  mutable timespec changed_{};
+  mutable struct stat status_{};
   mutable std::shared_ptr<const IniFile> content_ = std::make_shared<IniFile>();
 };
