@@ -21,7 +21,8 @@ class IniFile {
 
   IniFile() = default;
   explicit IniFile(std::string_view text);
-  // A missing or unreadable file reads as empty; `why` tells the difference.
+  // A missing or unreadable file reads as empty; `why` tells the difference. Old encodings are read too, and the
+  // first change turns the whole file into UTF-8.
   static IniFile load(const std::filesystem::path& file, std::error_code* why = nullptr);
 
   std::optional<std::string> get(std::string_view section, std::string_view key) const;

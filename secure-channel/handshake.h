@@ -37,8 +37,8 @@ enum SecureCode : int {
 struct SecureReply {
   int code = kSecureNotSent;
   int result = 6;
-  std::string errorCode;
-  std::vector<Byte> frame;
+  std::string errorCode = {};
+  std::vector<Byte> frame = {};
   Byte messageId = 0;  // of the exchange that decided: 0xC1, 0xC2 or 0xEE
 };
 
@@ -80,7 +80,7 @@ class SecureCarrier {
 struct SecureCommand {
   Byte id = 0;
   std::array<Byte, 4> parameters{};
-  std::span<const Byte> data;
+  std::span<const Byte> data = {};
   bool checkAnswer = true;  // the CRC of the answer, when the device has one; not for firmware
 };
 

@@ -10,9 +10,11 @@
 struct MachineAnswer {
   char status = 'O';            // 'O' success, 'N' refused, 'E' device error
   std::string code = "000000";  // six characters
-  std::vector<std::uint8_t> data;
+  std::vector<std::uint8_t> data = {};
+  bool restarts = false;  // leaves the bus after this answer, and comes back as after power on
 };
 
+// `sensors` may be asked while a command runs.
 class Machine {
  public:
   virtual ~Machine() = default;
