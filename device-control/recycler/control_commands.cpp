@@ -4,13 +4,11 @@
 #include "device-control/recycler/rule_options.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
+#include "platform/local_time.h"
 
 namespace {
 
-std::string timeText() {
-  const auto now = SystemTime::now();
-  return formatted("%04hu%02hu%02hu%02hu%02hu%02hu", now.year, now.month, now.day, now.hour, now.minute, now.second);
-}
+std::string timeText() { return LocalTime::now().text("%04d%02d%02d%02d%02d%02d"); }
 
 // What the settings say about limits and bill checker; units and notes come with each configuration.
 InitialInfo settingsOf(const CQelVornProperty& options) {
