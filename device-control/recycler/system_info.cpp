@@ -23,12 +23,7 @@ std::string spaced(std::string_view version) {
   return text.substr(0, 1) + ' ' + text.substr(1, 2) + '.' + text.substr(3, 2) + '.' + text.substr(5, 2);
 }
 
-// A write replaces the settings file, so only for news.
-void storeVersion(std::string_view name, const std::string& text) {
-  std::string known;
-  Qel_GetRegStringValueEx(kVersions, name, known);
-  if (known != text) Qel_SetRegStringValue(kVersions, name, text);
-}
+void storeVersion(std::string_view name, std::string_view text) { Qel_SetRegStringValue(kVersions, name, text); }
 
 NOTETYPEINFO typeOf(const DeviceNote& note, std::size_t id) {
   NOTETYPEINFO type;
