@@ -17,20 +17,20 @@ std::int32_t updateFirmware(UsbDevice& device, const DEV_CMD& command, UsbDevice
     device.trace()(DevCommTraceError, kOperation, "Invalid data size=%d", command.data.size());
     return kDevDataTooLong;
   }
-  if (!device.resynchronise(command) || !device.control(command, response)) return kDevControlFailed;
+  if (!device.resynchronise(command) || !device.control(command, options, response)) return kDevControlFailed;
   response = {};
-  return device.updateFirmware(command, response, timeout, options) ? kDevDone : kDevAnswerLost;
+  return device.updateFirmware(command, options, timeout, response) ? kDevDone : kDevAnswerLost;
 }
 
-bool UsbDevice::updateFirmware(const DEV_CMD& command, DEV_RESP& response, Time timeout, const ExecOptions& options) {
+bool UsbDevice::updateFirmware(const DEV_CMD& command, const ExecOptions& options, Time timeout, DEV_RESP& response) {
   bool isAnswered = true;
   if (command.bulkMi == 0) {
     response = {.result = kResultSuccess, .errorCode = "000000"};
   } else {
-    const Deadline end(timeout.count() > 0 ? timeout : settings_.timeout);
-    if (send(command, options, end) != Sent::Whole) return false;
+    const Exchange exchange{command, options, response, Deadline(timeout.count() > 0 ? timeout : settings_.timeout)};
+    if (send(exchange) != Sent::Whole) return false;
     response.result = kResultCommunication;
-    isAnswered = collectFirmwareAnswer(command, response, end, options);
+    isAnswered = collectFirmwareAnswer(exchange);
   }
 
   std::this_thread::sleep_for(settings_.afterFirmware);
@@ -46,18 +46,17 @@ bool UsbDevice::updateFirmware(const DEV_CMD& command, DEV_RESP& response, Time 
   return isAnswered;
 }
 
-bool UsbDevice::collectFirmwareAnswer(const DEV_CMD& command, DEV_RESP& response, const Deadline& end,
-                                      const ExecOptions& options) {
-  AnswerReader answers = reader(command);
-  while (const auto head = answers.next(end)) {
-    if (fits(*head, answers, command.bulkMi)) {
-      if (isOfLastCommand(*head)) return take(answers, *head, end, response, options) == Taken::Yes;
+bool UsbDevice::collectFirmwareAnswer(const Exchange& exchange) {
+  AnswerReader answers = reader(exchange.command);
+  while (const auto head = answers.next(exchange.end)) {
+    if (fits(*head, answers, exchange.command.bulkMi)) {
+      if (isOfLastCommand(*head)) return take(answers, *head, exchange) == Taken::Yes;
       // This device may have counted its restart; its verdict stays unknown then.
       if (profile_.firmwareCrc && std::abs(head->sequenceId - sequence_.lastSent()) == 2) return true;
     }
-    answers.skip(end);
+    answers.skip(exchange.end);
   }
-  if (answers.timedOut()) response.result = kResultTimeOut;
+  if (answers.timedOut()) exchange.response.result = kResultTimeOut;
   trace_(DevCommTraceError, kOperation, "Failed to receive bulk header. error=%d.", answers.error());
   return false;
 }
