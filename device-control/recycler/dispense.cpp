@@ -43,6 +43,7 @@ int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivere
   delivered = outcome.delivered;
   state_.lastDispensed = outcome.fromCassettes;
   if (outcome.code != 0) TraceError(kTag, "Fail to _Dispense with return=%d", outcome.code);
+  if (outcome.code == xfs::kSoftwareError) return outcome.code;  // nothing was sent
   if (outcome.leftByError && options_.IsAutoRejectIfDispenseErr()) recovery_.Reject();
   if (const int result = checks_.CheckCashUnitInop()) {
     TraceError(kTag, "Failed to CheckCashUnitInop with error=%d", result);
