@@ -29,7 +29,7 @@ TEST_F(Ferow, DeletesADatabase) {
   auto told = send(version);
   EXPECT_EQ(told.size(), 512u);
   EXPECT_EQ(at(told, 0, 16),
-            "4a000000020000f401000000"
+            "4a0000000200f40100000000"
             "4f303030")
       << "hosts read both lengths";
   EXPECT_EQ(at(told, 52, 10), "03803031303230330102");
