@@ -68,6 +68,7 @@ std::optional<std::vector<std::uint8_t>> Settings::binary(std::string_view key, 
 
 std::vector<IniFile::Entry> Settings::entries(std::string_view key) const { return current()->entries(key); }
 bool Settings::hasKey(std::string_view key) const { return current()->hasSection(key); }
+std::vector<std::string> Settings::keys() const { return current()->sections(); }
 
 std::error_code Settings::setText(std::string_view key, std::string_view name, std::string_view value) {
   return IniFile::update(file_, [&](IniFile& ini) { return ini.set(key, name, value); }, kOwnerOnly);

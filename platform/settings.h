@@ -31,6 +31,7 @@ class Settings {
   std::optional<std::vector<std::uint8_t>> binary(std::string_view key, std::string_view name) const;
   std::vector<IniFile::Entry> entries(std::string_view key) const;
   bool hasKey(std::string_view key) const;
+  std::vector<std::string> keys() const;  // all of them, in file order
 
   std::error_code setText(std::string_view key, std::string_view name, std::string_view value);
   std::error_code setNumber(std::string_view key, std::string_view name, std::int64_t value);

@@ -35,11 +35,25 @@ std::vector<Byte> InitialInfo::encode(int codes) const {
   return record;
 }
 
-bool InitialInfo::isHeldAs(std::span<const Byte> record, int codes) const {
-  const auto own = encode(codes);
-  if (record.size() < own.size()) return false;
-  const auto time = own.size() - sizeof(Tail) + offsetof(Tail, time);
-  const auto behind = time + sizeof tail.time;
-  return std::equal(own.begin(), own.begin() + time, record.begin()) &&
-         std::equal(own.begin() + behind, own.end(), record.begin() + behind);
+InitialInfo InitialInfo::decode(std::span<const Byte> record, int codes) {
+  InitialInfo info;
+  const auto read = [&](auto& field, std::size_t place) {
+    if (place + sizeof field > record.size()) return;
+    std::copy_n(record.begin() + place, sizeof field, reinterpret_cast<Byte*>(&field));
+  };
+  read(info.head, 0);
+  std::size_t place = sizeof info.head;
+  for (auto& list : info.accepted) {
+    list.resize(std::min<std::size_t>(numberAt(record, place, 1), codes));
+    for (std::size_t i = 0; i < list.size(); ++i) read(list[i], place + 1 + 3 * i);
+    place += 1 + 3 * codes;
+  }
+  read(info.tail, place);
+  return info;
+}
+
+bool InitialInfo::sameAs(const InitialInfo& other, int codes) const {
+  auto own = *this;
+  own.tail.time = other.tail.time;
+  return own.encode(codes) == other.encode(codes);
 }

@@ -30,7 +30,7 @@ struct InitialInfo {
     U16 rejectMaximum, retractMaximum, forgeryMaximum;
     Bytes<2> unused46;
     Byte currencies;
-    Bytes<10> currencyFlags;
+    Bytes<10> nations;  // one for each currency
     Bytes<2> unused59;
   } head;
 
@@ -68,8 +68,9 @@ struct InitialInfo {
   } tail;
 
   std::vector<Byte> encode(int codes) const;  // 896 or 2,480 bytes
-  // Whether the device holds this record; the time doesn't count.
-  bool isHeldAs(std::span<const Byte> record, int codes) const;
+  static InitialInfo decode(std::span<const Byte> record, int codes);
+  // The same settings in a device with lists of so many codes; the time doesn't count.
+  bool sameAs(const InitialInfo& other, int codes) const;
 };
 
 // Both bits of a cassette in `inhibited`; none for the other units.
