@@ -18,14 +18,14 @@ struct DEV_CMD {
   std::int32_t timeout = 0;                // ms
   std::uint16_t controlAnswerLength = 64;  // 0 also means 64
   std::uint16_t bulkHeadReadLength = 64;   // 0 also means 64
-  std::span<const std::uint8_t> data;
+  std::span<const std::uint8_t> data = {};
 };
 
 struct DEV_RESP {
   std::int32_t result = 6;
-  std::string errorCode;             // six characters, or empty
-  std::vector<std::uint8_t> data;    // what came after the answer head, and no more
-  std::uint32_t declaredLength = 0;  // the device's own count: never a bound for `data`
+  std::string errorCode = {};           // six characters, or empty
+  std::vector<std::uint8_t> data = {};  // what came after the answer head, and no more
+  std::uint32_t declaredLength = 0;     // the device's own count: never a bound for `data`
 };
 
 // Values of DEV_RESP::result.
@@ -68,7 +68,7 @@ struct UsbDeviceRow {
 struct DllInformation {
   std::string version;      // "V 03.00.09.00"
   std::string description;  // "Qel USB communication DLL"
-  std::vector<UsbDeviceRow> devices;
+  std::vector<UsbDeviceRow> devices = {};
 };
 
 #define QEL_EXPORT __attribute__((visibility("default")))

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <mutex>
@@ -112,16 +111,16 @@ class Port final : public UsbPort {
   void release() override { libusb_release_interface(handle_.get(), bulk_.number); }
 
   // Parts of whole packets don't end the transfer, and no empty packet follows: the control frame told the length.
-  Transfer write(std::span<const Byte> frame, milliseconds limit) override {
+  Transfer write(std::span<const Byte> head, std::span<const Byte> data, milliseconds limit) override {
     const Deadline deadline(limit);
-    std::size_t sent = 0;
-    while (sent < frame.size()) {
-      const auto part = frame.subspan(sent, std::min(kLargestWrite, frame.size() - sent));
-      const auto [count, error] = transfer(bulk_.out, {const_cast<Byte*>(part.data()), part.size()}, deadline);
-      sent += count;
-      if (error || count < part.size()) return {sent, endOf(error)};
-    }
-    return {sent, Transfer::End::Full};
+    if (data.empty()) return send(head, deadline);
+    std::vector<Byte> first(head.begin(), head.end());
+    const std::size_t fill = std::min(data.size(), packet_.size() - head.size() % packet_.size());
+    first.insert(first.end(), data.begin(), data.begin() + static_cast<std::ptrdiff_t>(fill));
+    Transfer sent = send(first, deadline);
+    if (sent.end != Transfer::End::Full) return sent;
+    sent = send(data.subspan(fill), deadline);
+    return {first.size() + sent.count, sent.end};
   }
 
   // Only whole packets are asked for, since data that doesn't fit is lost. What the caller has no room for waits
@@ -177,6 +176,17 @@ class Port final : public UsbPort {
     int error;
   };
 
+  Transfer send(std::span<const Byte> bytes, const Deadline& deadline) {
+    std::size_t sent = 0;
+    while (sent < bytes.size()) {
+      const auto part = bytes.subspan(sent, std::min(kLargestWrite, bytes.size() - sent));
+      const auto [count, error] = transfer(bulk_.out, {const_cast<Byte*>(part.data()), part.size()}, deadline);
+      sent += count;
+      if (error || count < part.size()) return {sent, endOf(error)};
+    }
+    return {sent, Transfer::End::Full};
+  }
+
   Result transfer(Byte endpoint, std::span<Byte> bytes, const Deadline& deadline) {
     int count = 0;
     const int error = libusb_bulk_transfer(handle_.get(), endpoint, bytes.data(), static_cast<int>(bytes.size()),
@@ -186,7 +196,7 @@ class Port final : public UsbPort {
 
   std::size_t takeKept(std::span<Byte> room) {
     const std::size_t count = std::min(room.size(), kept_.size());
-    std::memcpy(room.data(), kept_.data(), count);
+    std::copy_n(kept_.begin(), count, room.begin());
     kept_ = kept_.subspan(count);
     return count;
   }

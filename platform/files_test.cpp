@@ -12,6 +12,7 @@
 #include "platform/ini_file.h"
 #include "platform/local_socket.h"
 #include "platform/testing/test_root.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -68,6 +69,37 @@ TEST(IniFile, ChangesNothingElse) {
   for (const auto& [section, key, value] : std::initializer_list<std::array<const char*, 3>>{
            {"a]b", "k", "v"}, {"a", "k=l", "v"}, {"a", "k", "v\n[B]"}, {"a", "", "v"}, {"a", ";k", "v"}})
     EXPECT_FALSE(ini.set(section, key, value)) << section << key;
+}
+
+TEST(IniFile, OldEncodingsBecomeUtf8WithTheFirstWrite) {
+  TestRoot root;
+  struct Case {
+    const char* file;
+    std::string content, name;
+  };
+  const std::string korean = "\xEB\xAA\xA8\xEB\x93\x88";
+  const Case cases[] = {{"old.ini", "[A]\r\nx=\xB8\xF0\xB5\xE2\r\n", korean},
+                        {"new.ini", "[A]\r\nx=" + korean + "\r\n", korean},
+                        {"marked.ini", "\xEF\xBB\xBF[A]\r\nx=" + korean + "\r\n", korean},
+                        {"wide.ini", {"\xFF\xFE[\0A\0]\0\r\0\n\0x\0=\0\xA8\xBA\xC8\xB4\r\0\n\0", 24}, korean},
+                        {"Reject_Chn.ini", "[A]\r\nx=\xC4\xA3\xBF\xE9\r\n", "\xE6\xA8\xA1\xE5\x9D\x97"},
+                        {"Reject_Rus.ini", "[A]\r\nx=\xCC\r\n", "\xD0\x9C"}};
+  for (const auto& [name, content, value] : cases) {
+    const auto file = root / name;
+    ASSERT_FALSE(replaceFile(file, content));
+    EXPECT_EQ(IniFile::load(file).get("A", "x"), value) << name;
+    EXPECT_FALSE(IniFile::write(file, "A", "y", "1"));
+    const std::string mark = content.starts_with('\xEF') ? "\xEF\xBB\xBF" : "";
+    EXPECT_EQ(readFile(file), mark + "[A]\r\nx=" + value + "\r\ny=1\r\n") << name;
+  }
+}
+
+TEST(Text, WhatHasNoCounterpartIsShown) {
+  EXPECT_EQ(converted("a\xEB\xAA\xA8z", "UTF-8", "CP1251"), "a?z");
+  EXPECT_EQ(converted("a\xFFz\xEB", "UTF-8", "CP949"), "a?z?");
+  for (const char* text : {"\xC0\x80", "\xED\xA0\x80", "\xF5\x80\x80\x80", "\xE0\x80\x80", "\xEB\xAA"})
+    EXPECT_FALSE(isUtf8(text));
+  EXPECT_TRUE(isUtf8("\xF4\x8F\xBF\xBF"));
 }
 
 TEST(LocalSocket, PathsMayBeLong) {

@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
+
 bool hasLineBreak(std::string_view text) { return text.find_first_of(std::string_view("\r\n\0", 3)) != text.npos; }
 bool isQuote(char c) { return c == '"' || c == '\''; }
 
@@ -38,6 +40,10 @@ std::string placeKey(std::string_view section, std::string_view key) {
 IniFile::IniFile(std::string_view text) {
   if (const auto end = text.find('\n'); end != text.npos && end > 0 && text[end - 1] == '\r') lineEnd_ = "\r\n";
   sections_.emplace_back();
+  if (text.starts_with(kUtf8Mark)) {
+    sections_.back().lines.push_back({std::string(kUtf8Mark), "", ""});
+    text.remove_prefix(kUtf8Mark.size());
+  }
   while (!text.empty()) {
     const auto end = std::min(text.find('\n'), text.size() - 1) + 1;
     Line line{std::string(text.substr(0, end)), "", ""};
@@ -56,7 +62,8 @@ IniFile::IniFile(std::string_view text) {
 }
 
 IniFile IniFile::load(const std::filesystem::path& file, std::error_code* why) {
-  return IniFile(readFile(file, why).value_or(""));
+  const auto content = readFile(file, why);
+  return IniFile(content ? textOfOldFile(*content, file.stem().native()) : "");
 }
 
 // Only the first section of a name counts, and in it the first line of a key.
@@ -176,8 +183,11 @@ std::error_code IniFile::update(const std::filesystem::path& file, const std::fu
 
   IniFile ini = load(file, &error);
   if (error && error != std::errc::no_such_file_or_directory) return error;  // never replace what can't be read
+  const bool isNew = static_cast<bool>(error);
+  const std::string before = ini.text();
   if (!change(ini)) return std::make_error_code(std::errc::invalid_argument);
-  return replaceFile(file, ini.text(), mode);
+  const std::string after = ini.text();
+  return after == before && !isNew ? std::error_code() : replaceFile(file, after, mode);
 }
 
 std::error_code IniFile::write(const std::filesystem::path& file, std::string_view section, std::string_view key,

@@ -21,7 +21,8 @@ class IniFile {
 
   IniFile() = default;
   explicit IniFile(std::string_view text);
-  // A missing or unreadable file reads as empty; `why` tells the difference.
+  // A missing or unreadable file reads as empty; `why` tells the difference. Old encodings are read too, and the
+  // first change turns the whole file into UTF-8.
   static IniFile load(const std::filesystem::path& file, std::error_code* why = nullptr);
 
   std::optional<std::string> get(std::string_view section, std::string_view key) const;
@@ -40,7 +41,7 @@ class IniFile {
 
   // Locks the folder, reads the file again, lets `change` work on it and replaces the file, so that writers
   // in several processes lose nothing. `change` gives false to leave the file as it is; then the result is
-  // an invalid_argument error.
+  // an invalid_argument error. A change that changes nothing writes nothing.
   static std::error_code update(const std::filesystem::path& file, const std::function<bool(IniFile&)>& change,
                                 mode_t mode = 0640);
   static std::error_code write(const std::filesystem::path& file, std::string_view section, std::string_view key,

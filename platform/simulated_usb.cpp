@@ -51,9 +51,9 @@ class Port final : public UsbPort {
   void release() override { request(kRelease); }
   bool recover(int step) override { return step >= 1 && step <= 4 && request(static_cast<std::uint8_t>(step)); }
 
-  Transfer write(std::span<const std::uint8_t> frame, milliseconds limit) override {
+  Transfer write(std::span<const std::uint8_t> head, std::span<const std::uint8_t> data, milliseconds limit) override {
     std::array<std::uint8_t, 4> taken{};
-    const Reply reply = ask(out_, frame, taken, limit > milliseconds(0) ? limit + kReplyLimit : kNoLimit);
+    const Reply reply = ask(out_, head, taken, limit > milliseconds(0) ? limit + kReplyLimit : kNoLimit, data);
     if (!reply.came) return {0, Transfer::End::Gone};
     return {numberAt(taken, 0, 4), reply.state == kGood ? Transfer::End::Full : Transfer::End::TimeOut};
   }
@@ -78,12 +78,13 @@ class Port final : public UsbPort {
  private:
   // A reply that is late or doesn't fit ends the port, so that it can't be taken for the next one.
   Reply ask(Connection& connection, std::span<const std::uint8_t> question, std::span<std::uint8_t> room,
-            milliseconds limit) {
+            milliseconds limit, std::span<const std::uint8_t> more = {}) {
     const std::lock_guard lock(connection.mutex);
     const LocalSocket& socket = connection.socket;
     std::array<std::uint8_t, 5> head{};  // length and state
-    putNumber(head, 0, 4, static_cast<std::uint32_t>(question.size()));
-    if (socket.write(std::span(head).first(4)) && socket.write(question) && socket.read(head, limit)) {
+    putNumber(head, 0, 4, static_cast<std::uint32_t>(question.size() + more.size()));
+    if (socket.write(std::span(head).first(4)) && socket.write(question) && socket.write(more) &&
+        socket.read(head, limit)) {
       const std::size_t count = numberAt(head, 0, 4) - std::size_t{1};
       if (count <= room.size() && socket.read(room.first(count), kReplyLimit)) return {true, head[4], count};
     }

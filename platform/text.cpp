@@ -1,6 +1,9 @@
 #include "platform/text.h"
 
+#include <iconv.h>
+
 #include <algorithm>
+#include <cerrno>
 #include <charconv>
 #include <limits>
 
@@ -37,6 +40,57 @@ std::string printable(std::string_view text) {
 
 std::string printable(std::span<const std::uint8_t> bytes) {
   return printable(std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
+}
+
+bool isUtf8(std::string_view text) {
+  for (std::size_t at = 0; at < text.size();) {
+    const auto lead = static_cast<unsigned char>(text[at]);
+    if (lead < 0x80) {
+      ++at;
+      continue;
+    }
+    const std::size_t size = lead >= 0xF0 ? 4 : lead >= 0xE0 ? 3 : 2;
+    if (lead < 0xC2 || lead > 0xF4 || size > text.size() - at) return false;
+    char32_t point = lead & (0x7F >> size);
+    for (std::size_t i = 1; i < size; ++i) {
+      if ((text[at + i] & 0xC0) != 0x80) return false;
+      point = point << 6 | (text[at + i] & 0x3F);
+    }
+    constexpr char32_t kSmallest[] = {0, 0, 0x80, 0x800, 0x10000};
+    if (point < kSmallest[size] || point > 0x10FFFF || (point >= 0xD800 && point < 0xE000)) return false;
+    at += size;
+  }
+  return true;
+}
+
+std::string converted(std::string_view text, const char* from, const std::string& to) {
+  const iconv_t way = ::iconv_open((to + "//TRANSLIT").c_str(), from);
+  if (way == reinterpret_cast<iconv_t>(-1)) return std::string(text);
+  std::string result;
+  char buffer[4096];
+  char* input = const_cast<char*>(text.data());  // iconv only reads it
+  std::size_t left = text.size();
+  while (left > 0) {
+    char* output = buffer;
+    std::size_t room = sizeof buffer;
+    const bool good = ::iconv(way, &input, &left, &output, &room) != static_cast<std::size_t>(-1);
+    const int why = errno;
+    result.append(buffer, output);
+    if (good || why == E2BIG) continue;
+    result += '?';
+    ++input, --left;
+  }
+  ::iconv_close(way);
+  return result;
+}
+
+std::string textOfOldFile(std::string_view content, std::string_view nameWithoutExtension) {
+  if (content.starts_with("\xFF\xFE")) return converted(content.substr(2), "UTF-16LE", "UTF-8");
+  if (isUtf8(content)) return std::string(content);
+  const char* codePage = nameWithoutExtension.ends_with("_Chn")   ? "CP936"
+                         : nameWithoutExtension.ends_with("_Rus") ? "CP1251"
+                                                                  : "CP949";
+  return converted(content, codePage, "UTF-8");
 }
 
 std::string_view trimmed(std::string_view text) {
@@ -83,5 +137,13 @@ int leadingNumber(std::string_view text) {
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
   if (error == std::errc::result_out_of_range)
     return text.starts_with('-') ? std::numeric_limits<int>::min() : std::numeric_limits<int>::max();
+  return number;
+}
+
+double leadingReal(std::string_view text) {
+  text = trimmed(text);
+  if (text.starts_with('+')) text.remove_prefix(1);
+  double number = 0;
+  std::from_chars(text.data(), text.data() + text.size(), number);
   return number;
 }

@@ -33,6 +33,13 @@ std::string formatted(std::string_view format, const Arguments&... arguments) no
 std::string printable(std::span<const std::uint8_t> bytes);
 std::string printable(std::string_view text);
 
+bool isUtf8(std::string_view text);
+// Between encodings as iconv names them: "UTF-8", "CP949". What has no counterpart becomes '?'.
+std::string converted(std::string_view text, const char* from, const std::string& to);
+// A text file that may be older than UTF-8. A mark decides, then whether it reads as UTF-8, then the language in its
+// name: "_Chn" is code page 936, "_Rus" 1251, any other 949.
+std::string textOfOldFile(std::string_view content, std::string_view nameWithoutExtension);
+
 std::string_view trimmed(std::string_view text);  // without white space at both ends
 std::string upperCase(std::string_view text);     // ASCII letters only, like all comparisons here
 std::string lowerCase(std::string_view text);
@@ -46,3 +53,4 @@ std::vector<std::string> split(std::string_view text, std::string_view delimiter
 std::optional<std::uint32_t> numberFrom(std::string_view text);
 // The number at the start of a text, "250ms" is 250; 0 when there is none.
 int leadingNumber(std::string_view text);
+double leadingReal(std::string_view text);

@@ -46,8 +46,13 @@ class UsbPort {
   // Before `write` and `read`: one process at a time. False: another one has it.
   virtual bool claim() = 0;
   virtual void release() = 0;
-  // A limit of 0 waits for ever.
-  virtual Transfer write(std::span<const std::uint8_t> frame, std::chrono::milliseconds limit) = 0;
+  // One transfer of a head and its data: images of many megabytes go out from where they lie. A limit of 0 waits for
+  // ever.
+  virtual Transfer write(std::span<const std::uint8_t> head, std::span<const std::uint8_t> data,
+                         std::chrono::milliseconds limit) = 0;
+  Transfer write(std::span<const std::uint8_t> frame, std::chrono::milliseconds limit) {
+    return write(frame, {}, limit);
+  }
   // Ends when `room` is full or when the device's own transfer ends.
   virtual Transfer read(std::span<std::uint8_t> room, std::chrono::milliseconds limit) = 0;
 

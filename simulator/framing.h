@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <span>
 #include <string>
 #include <vector>
@@ -16,6 +17,11 @@ struct Command {
   Byte id = 0;  // 1 to 127
   std::span<const Byte> body = {};
   const char* fault = nullptr;  // six characters when the frame is broken: it isn't executed
+
+  // Of an envelope (simulator/envelope.h).
+  bool ofEnvelope = false;  // a command of its own: neither the machine's nor remembered as the last one
+  bool sealed = false;
+  std::shared_ptr<const std::vector<Byte>> plain = {};  // holds `body`
 };
 
 struct Framing {
@@ -29,3 +35,4 @@ struct Framing {
 };
 
 extern const Framing kCommonFraming;
+extern const Framing kCheckerFraming;  // of the bill checker: no ids, no checksums, answers of 512 bytes or more

@@ -42,7 +42,9 @@ std::optional<UsbEndpoint::Reply> UsbEndpoint::control(std::span<const Byte, 8> 
     setStatus(frame, answer);
   std::size_t size = std::min<std::size_t>(numberAt(frame, 6, 2), answer.size());
   if (size > 0 && strikes(FaultKind::ShortControl)) --size;
-  return Reply{simulated_usb::kGood, {answer.begin(), answer.begin() + static_cast<std::ptrdiff_t>(size)}};
+  Reply reply{simulated_usb::kGood, {answer.begin(), answer.begin() + static_cast<std::ptrdiff_t>(size)}};
+  if (machine_.restartsOn(controlClass)) reply.then = restarting(controlClass);
+  return reply;
 }
 
 void UsbEndpoint::setStatus(std::span<const Byte, 8> frame, std::span<Byte> answer) {
@@ -52,7 +54,7 @@ void UsbEndpoint::setStatus(std::span<const Byte, 8> frame, std::span<Byte> answ
     if (!framing_.keepsAnswers) return;
     if (faults_.take(FaultKind::Uncollected, controlClass) && transfers_.empty()) {
       if (last_.id == 0) last_ = {.mi = 'V', .id = kLastId}, lastAnswer_ = {};
-      give();
+      give(last_, lastAnswer_);
     }
     if (!transfers_.empty()) answer[1] = 'F';
   } else if (controlClass == 'B' && framing_.keepsAnswers) {
@@ -62,7 +64,8 @@ void UsbEndpoint::setStatus(std::span<const Byte, 8> frame, std::span<Byte> answ
     } else if (last_.id != 0 && frame[3] != kAskOnly) {
       transfers_.clear();
       given_ = 0;
-      give();
+      answers_.reset();
+      give(last_, lastAnswer_);
     }
   }
 }
@@ -70,7 +73,8 @@ void UsbEndpoint::setStatus(std::span<const Byte, 8> frame, std::span<Byte> answ
 std::optional<UsbEndpoint::Reply> UsbEndpoint::write(std::vector<Byte> bytes) {
   const auto announced = [&] { return std::lock_guard(mutex_), std::exchange(announced_, 0); }();
   const auto frame = std::make_shared<const std::vector<Byte>>(std::move(bytes));
-  const Command command = framing_.command(*frame, announced);
+  Command command = framing_.command(*frame, announced);
+  if (envelope_) command = envelope_->open(command, framing_);
 
   const std::lock_guard lock(mutex_);
   if (!presentNow()) return std::nullopt;
@@ -114,10 +118,11 @@ void UsbEndpoint::run(const Command& command, unsigned life) {
   }
   if (life != life_) return;
   --running_;
+  if (command.ofEnvelope) return give(command, answer);
   last_ = command;
-  last_.body = {};
+  last_.body = {}, last_.plain = {};
   lastAnswer_ = std::move(answer);
-  give();
+  give(last_, lastAnswer_);
   const auto leaving = transfers_.empty() ? departure() : nullptr;
   lock.unlock();
   if (leaving) leaving();
@@ -131,20 +136,23 @@ MachineAnswer UsbEndpoint::execute(const Command& command) {
       return {refused->text.at(0), refused->text.substr(1)};
     ++runs_[command.mi];
   }
-  return machine_.command(command.mi, command.parameters, command.body);
+  return command.ofEnvelope ? envelope_->handle(command)
+                            : machine_.command(command.mi, command.parameters, command.body);
 }
 
-// Puts the last answer on the way to the host.
-void UsbEndpoint::give() {
-  const auto fault = [&](FaultKind kind) { return faults_.take(kind, last_.mi); };
+// Puts an answer on the way to the host.
+void UsbEndpoint::give(const Command& command, const MachineAnswer& given) {
+  const auto fault = [&](FaultKind kind) { return faults_.take(kind, command.mi); };
   if (fault(FaultKind::Silent)) return;
+  const Byte mi = command.sealed ? 0xEE : command.mi;  // as the host sees it
   if (fault(FaultKind::OldAnswerFirst))
-    transfers_.push_back(framing_.answer({.mi = last_.mi, .id = idBefore(last_.id)}, {.data = std::vector<Byte>(80)}));
+    transfers_.push_back(framing_.answer({.mi = mi, .id = idBefore(command.id)}, {.data = std::vector<Byte>(80)}));
   if (fault(FaultKind::ForeignAnswerFirst)) {
-    const auto foreign = static_cast<Byte>(last_.mi ^ 1);
-    transfers_.push_back(framing_.answer({.mi = foreign, .id = last_.id}, {.data = std::vector<Byte>(3000, foreign)}));
+    const auto foreign = static_cast<Byte>(mi ^ 1);
+    transfers_.push_back(
+        framing_.answer({.mi = foreign, .id = command.id}, {.data = std::vector<Byte>(3000, foreign)}));
   }
-  auto answer = framing_.answer(last_, lastAnswer_);
+  auto answer = framed(command, given);
   if (fault(FaultKind::CountTooLarge))
     putNumber(answer, framing_.countPlace, 3, static_cast<std::uint32_t>(answer.size()));
   if (const auto flip = fault(FaultKind::FlipBit)) {
@@ -156,6 +164,10 @@ void UsbEndpoint::give() {
     answer.resize(std::min(answer.size(), static_cast<std::size_t>(cut->argument)));
   if (!answer.empty()) transfers_.push_back(std::move(answer));
   if (!transfers_.empty()) answers_.set();
+}
+
+std::vector<Byte> UsbEndpoint::framed(const Command& command, const MachineAnswer& answer) const {
+  return envelope_ ? envelope_->seal(command, answer, framing_) : framing_.answer(command, answer);
 }
 
 std::optional<UsbEndpoint::Reply> UsbEndpoint::read(std::size_t room) {
@@ -176,13 +188,15 @@ std::optional<UsbEndpoint::Reply> UsbEndpoint::read(std::size_t room) {
 
 // How the device leaves once its last answer is read; empty when it stays.
 std::function<void()> UsbEndpoint::departure() {
-  if (std::exchange(lastAnswer_.restarts, false)) {
-    const bool stays = faults_.take(FaultKind::StayAway, last_.mi).has_value();
-    return [this, stays] { restart(stays ? milliseconds(0) : restartTime); };
-  }
+  if (std::exchange(lastAnswer_.restarts, false)) return restarting(last_.mi);
   if (const auto away = faults_.take(FaultKind::LeaveAfter, last_.mi))
     return [this, time = milliseconds(away->argument)] { leave(time); };
   return nullptr;
+}
+
+std::function<void()> UsbEndpoint::restarting(int mi) {
+  const auto away = faults_.take(FaultKind::StayAway, mi) ? milliseconds(0) : restartTime;
+  return [this, away] { restart(away); };
 }
 
 std::optional<UsbEndpoint::Reply> UsbEndpoint::recover(Byte step) {
@@ -204,6 +218,7 @@ void UsbEndpoint::restart(milliseconds away) {
   running_ = 0;
   last_ = {};
   lastAnswer_ = {};
+  if (envelope_) envelope_->restart();
   transfers_.clear();
   given_ = 0;
   answers_.reset();

@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "platform/event.h"
+#include "simulator/envelope.h"
 #include "simulator/faults.h"
 #include "simulator/framing.h"
 #include "simulator/machine.h"
@@ -36,8 +37,8 @@ class UsbEndpoint {
     std::function<void()> then = {};  // what the device does once the host has its reply: run the command, leave
   };
 
-  explicit UsbEndpoint(Machine& machine, const Framing& framing = kCommonFraming)
-      : machine_(machine), framing_(framing) {}
+  explicit UsbEndpoint(Machine& machine, const Framing& framing = kCommonFraming, Envelope* envelope = nullptr)
+      : machine_(machine), framing_(framing), envelope_(envelope) {}
 
   // The host's requests. Nothing: the device is not on the bus.
   std::optional<Reply> control(std::span<const Byte, 8> frame);
@@ -73,14 +74,17 @@ class UsbEndpoint {
   void run(const Command& command, unsigned life);
   MachineAnswer execute(const Command& command);
   void setStatus(std::span<const Byte, 8> frame, std::span<Byte> answer);
-  void give();
+  void give(const Command& command, const MachineAnswer& answer);
+  std::vector<Byte> framed(const Command& command, const MachineAnswer& answer) const;
   void record(char pipe, std::span<const Byte> bytes, const char* fault = "");
   void moveAway(std::chrono::milliseconds away);
   std::function<void()> departure();
+  std::function<void()> restarting(int mi);
   bool presentNow() const { return !away_ || (returns_ && Clock::now() >= *returns_); }
 
   Machine& machine_;
   const Framing& framing_;
+  Envelope* const envelope_;
 
   mutable std::mutex mutex_;  // guards all below; never held while the machine works
   std::mutex turn_;           // one command at a time

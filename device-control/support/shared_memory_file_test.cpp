@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstring>
 
 #include "platform/testing/test_root.h"
 
@@ -83,7 +84,7 @@ TEST(SharedMemoryFile, FailuresGiveNothingOrLeaveTheOldFile) {
   EXPECT_EQ(readFile(root / "BCNOTEIMAGELIST.dat")->front(), 1);
 }
 
-// A process commits its record without pause: each word of it is the number of the commit.
+// A process commits its record without pause: it begins with the number of the commit, whose last byte fills the rest.
 TEST(SharedMemoryFile, AKillLeavesAWholeStateNoOlderThanTheLastConfirmed) {
   TestRoot root;
   auto* shared = ::mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
@@ -93,11 +94,14 @@ TEST(SharedMemoryFile, AKillLeavesAWholeStateNoOlderThanTheLastConfirmed) {
       CSharedMemoryFile file(root.path());
       const auto record = file.Open(kName, kSize, 0);
       for (std::uint32_t commit = confirmed + 1;; ++commit) {
-        for (std::size_t i = 0; i + 4 <= kSize; i += 4) putNumber(record, i, 4, commit);
+        std::memset(record.data(), static_cast<Byte>(commit), record.size());
+        putNumber(record, 0, 4, commit);
         if (file.Flush(0)) confirmed = commit;
       }
     });
-    ::usleep(static_cast<useconds_t>(5000 + round * 7919 % 20000));
+    const auto before = confirmed.load();
+    while (confirmed == before) ::usleep(100);
+    ::usleep(static_cast<useconds_t>(round * 7919 % 10000));
     ::kill(child, SIGKILL);
     exitOf(child);
 
@@ -105,10 +109,9 @@ TEST(SharedMemoryFile, AKillLeavesAWholeStateNoOlderThanTheLastConfirmed) {
     const auto record = file.Open(kName, kSize, 0);
     const auto state = numberAt(record, 0, 4);
     ASSERT_GE(state, confirmed);
-    for (std::size_t i = 0; i + 4 <= kSize; i += 4) ASSERT_EQ(numberAt(record, i, 4), state) << "torn at " << i;
+    ASSERT_TRUE(textOf(record.subspan(4)) == std::string(kSize - 4, static_cast<char>(state))) << "torn";
     confirmed = state;
   }
-  EXPECT_GT(confirmed, 200u) << "the rounds must get as far as committing";
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root.path()), {}), 3) << "record, lock and USB folder";
   ::munmap(shared, 4096);
 }

@@ -1,0 +1,43 @@
+// The settings of a device model, in section CONFIG of its file. A model lists its keys once; members bear their names:
+//
+//   void keys(IniKeys& ini) override { ini("TRACE_LOG", TRACE_LOG); ... }
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "platform/ini_file.h"
+
+// Moves one value after another between a settings object and its file.
+class IniKeys {
+ public:
+  enum class Direction { Load, Save };
+
+  IniKeys(IniFile& file, Direction direction) : file_(file), direction_(direction) {}
+
+  // A number is cut to the width of its member; 0 without one. A missing text is empty.
+  void operator()(std::string_view key, std::uint8_t& number);
+  void operator()(std::string_view key, std::uint16_t& number);
+  void operator()(std::string_view key, std::string& text);
+
+  bool ok() const { return ok_; }
+
+ private:
+  template <class Number>
+  void move(std::string_view key, Number& number);
+
+  IniFile& file_;
+  const Direction direction_;
+  bool ok_ = true;
+};
+
+class ModelSettings {
+ public:
+  virtual ~ModelSettings() = default;
+  virtual int LoadIni(const std::string& file);  // 1; a missing file or key leaves 0 and empty texts
+  virtual int SaveIni(const std::string& file);  // 0 when a value could not be written; the others are
+
+ protected:
+  virtual void keys(IniKeys& ini) = 0;
+};

@@ -1,0 +1,30 @@
+// Reading a generic answer into its record against copying its bytes: at most 25 times as long. A guard against
+// accidents in the description of records.
+#include <cstring>
+#include <memory>
+
+#include "QelTestModule/framework/recycler-protocols-1/sorvel/sorvel_data.h"
+#include "QelTestModule/framework/recycler-protocols-2/marsk/marsk_data.h"
+#include "platform/testing/ratio.h"
+
+template <class Store>
+bool measure(const char* what, int size) {
+  const auto store = std::make_unique<Store>();
+  const std::vector<Byte> frame(static_cast<std::size_t>(size));
+  std::vector<Byte> copy(frame.size());
+  int read = 1;
+  const auto reading = [&] {
+    CDeSerializer from(frame.data(), size);
+    read &= store->Parse_Recv(&from, 'A', '1', 0);
+  };
+  const auto copying = [&] {
+    std::memcpy(copy.data(), frame.data(), frame.size());
+    asm volatile("" : : "r"(copy.data()) : "memory");
+  };
+  return ratioHolds(what, 25, 30, 1000, reading, copying) && read;
+}
+
+int main() {
+  const bool sorvel = measure<CQelSorvel_Data>("answer of a Sorvel", 28'271);
+  return measure<CQelMarsk_Data>("answer of a Marsk", 34'501) && sorvel ? 0 : 1;
+}

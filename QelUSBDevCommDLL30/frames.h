@@ -1,0 +1,93 @@
+// The frames on the wire: control requests, and the heads of commands and answers on the bulk pipes.
+// All numbers are little-endian.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string>
+
+#include "QelUSBDevCommDLL30/dev_comm.h"
+#include "platform/bytes.h"
+
+constexpr std::size_t kLongestData = 14'320;          // of a command
+constexpr std::size_t kLongestFirmware = 16'777'199;  // what a 24-bit length in the control frame can tell
+
+constexpr char kAskForLastAnswer = 'B';  // command classes
+constexpr char kSensorPoll = 'P';
+constexpr char kStop = 'S';
+
+constexpr Byte kHandshake1 = 0xC1;  // bulk message ids of the secure channel
+constexpr Byte kHandshake2 = 0xC2;
+constexpr Byte kSecureMessage = 0xEE;
+constexpr bool isHandshake(Byte mi) { return mi == kHandshake1 || mi == kHandshake2; }
+
+// A control request: 8 bytes out, at most 64 (128) back.
+struct ControlFrame {
+  Byte begin = 0xC0;
+  char commandClass = 0;
+  Byte seconds = 0;  // the device's own time-out
+  Bytes<3> detail;   // parameters, or the length of the bulk frame that follows
+  U16 answerLength;
+};
+static_assert(sizeof(ControlFrame) == 8);
+
+// 255 s at most: the byte must not wrap.
+Byte secondsOf(std::int64_t milliseconds);
+
+// Its answer: driver error (0: none), device status, echo of the class, then data; the error code at 6.
+constexpr std::size_t kControlHead = 3, kControlErrorCode = 6, kErrorCode = 6;
+
+// Before the data of a command.
+struct CommandHead {
+  Byte mi = 0;
+  U24 length = {};  // data + 12
+  Byte sequenceId = 0;
+  Byte secureFlag = 0;
+  Byte expand = 0;
+  Bytes<3> unused = {};
+  U16 crc = {};
+  Bytes<4> parameter = {};
+};
+static_assert(sizeof(CommandHead) == 16);
+
+struct ShortCommandHead {  // CQelUsb1
+  Byte mi = 0;
+  Bytes<2> parameter;  // 1 and 2
+  U24 length;
+};
+static_assert(sizeof(ShortCommandHead) == 6);
+
+// The head of an answer, read from any of its forms:
+//   24 bytes  MI, whole length (24 bit), count (24 bit), sequence id, status, error code (6), -, CRC-16 at 18
+//    9 bytes  MI, -, -, whole length (24 bit), count (24 bit)                CQelUsb1
+//   11 bytes  MI, -, -, whole length (32 bit), count (32 bit)                CQelUsb1, MI 'F' and 'H'
+struct AnswerHead {
+  Byte mi = 0;
+  std::size_t size = 0;        // of the head itself
+  std::uint32_t total = 0;     // bytes of the whole answer, head included
+  std::uint32_t declared = 0;  // the device's count: whole answer minus 7 (CQelUsb1: minus 12)
+  Byte sequenceId = 0;
+  char status = 0;
+  std::string errorCode;
+  std::uint16_t crc = 0;  // of the data, 0: none
+};
+constexpr std::size_t kAnswerHead = 24, kLongestHeadRead = 512;
+constexpr std::uint32_t kUncounted = 7, kCountedHead = 17;  // bytes of the 24-byte head outside and inside its count
+
+AnswerHead answerHead(std::span<const Byte> bytes);
+AnswerHead shortAnswerHead(std::span<const Byte> bytes);
+
+// Ids run from 1 to 127 and begin again; 0 is never sent.
+class CSequenceCounter {
+ public:
+  Byte peek() const { return next_; }
+  Byte lastSent() const { return lastSent_; }
+  Byte take();
+  void setNext(int id) { next_ = id < 1 || id > kLast ? 1 : static_cast<Byte>(id); }
+
+ private:
+  static constexpr int kLast = 127;
+  Byte next_ = 1;
+  Byte lastSent_ = 0;
+};

@@ -1,0 +1,184 @@
+// What a device does for an exchange that went wrong: it is opened again, climbs the recovery ladder, and is asked
+// once more for an answer that got lost.
+#include <array>
+#include <cerrno>
+#include <thread>
+
+#include "QelUSBDevCommDLL30/usb_device.h"
+
+namespace {
+
+constexpr int kPreviousTries = 100;  // in a row without a good control answer
+constexpr int kDamagedAnswers = 3;
+constexpr int kUnreadAnswers = 4;  // of a device that resets its endpoint in between
+constexpr auto kForEver = std::chrono::milliseconds(0xFFFF'FFFF);
+
+struct LadderStep {
+  std::string_view title;
+  std::string_view request;
+};
+constexpr LadderStep kLadder[] = {
+    {"*** step1. Clear stall  ***", "IOCTL_CLEAR_TARGETSTALL"},
+    {"*** step2. Reset Hub port ***", "IOCTL_RESET_HUBPORT"},
+    {"*** step3. Change Target power state ***", "IOCTL_SET_TARGETPOWERSTATE"},
+    {"*** step4. Rebuild drivers stack ***", "IOCTL_REBUILD_STACK"},
+    {"*** step5. No further step ***", ""},
+};
+
+}  // namespace
+
+void UsbDevice::repair(Fault fault, Time pause) {
+  std::this_thread::sleep_for(pause);
+  if (fault == Fault::DriverError) climbLadder();
+  if (fault == Fault::DriverError || fault == Fault::Request) reconnect();
+}
+
+// One step for each driver error in a row. A step that fails is traced; opening the device again may still help.
+void UsbDevice::climbLadder() {
+  if (ladderStep_ == std::size(kLadder)) return;
+  const LadderStep& step = kLadder[ladderStep_++];
+  trace_(DevCommTraceAlways, "DisableAndEnable", step.title);
+  errno = 0;
+  if (!step.request.empty() && port_ && !port_->recover(static_cast<int>(ladderStep_)))
+    trace_(DevCommTraceError, "DisableAndEnable", "DeviceIoControl(%s) failed with error=%d", step.request, errno);
+}
+
+bool UsbDevice::reconnect() {
+  setPort(nullptr);
+  return connect();
+}
+
+// Looks for the device until it is back or the time is over.
+void UsbDevice::awaitReturn(const Deadline& end) {
+  constexpr auto kOperation = "SendBulkData";
+  while (!reconnect()) {
+    if (end.passed()) return trace_.retried(kOperation, "Reconnection Timeout.");
+    std::this_thread::sleep_for(waits.betweenTries);
+  }
+  trace_(DevCommTraceAlways, kOperation, "ReConnect Success.");
+}
+
+bool UsbDevice::resynchronise(const DEV_CMD& command) {
+  if (resynchronised_) return true;
+  dropAnswer(command, waits.resynchronisation);
+  return resynchronised_;
+}
+
+void UsbDevice::dropAnswer(const DEV_CMD& command, Time timeout) {
+  DEV_RESP dropped;
+  readPrevious({.commandClass = kAskForLastAnswer,
+                .timeout = static_cast<std::int32_t>(timeout.count()),
+                .controlAnswerLength = command.controlAnswerLength,
+                .bulkHeadReadLength = command.bulkHeadReadLength},
+               {}, timeout, PreviousAnswer::Same, dropped);
+}
+
+bool UsbDevice::readPrevious(const DEV_CMD& command, const ExecOptions& options, Time timeout, PreviousAnswer which,
+                             DEV_RESP& response) {
+  if (deviceClass_ == DeviceClass::Usb1) return false;
+  const bool isSlow = which == PreviousAnswer::Same && command.bulkMi &&
+                      profile_.slowAnswers.find(static_cast<char>(command.bulkMi)) != std::string_view::npos;
+  if (isSlow) timeout = settings_.slowAnswer;
+  const Exchange exchange{command, options, response, Deadline(timeout.count() > 0 ? timeout : kForEver)};
+
+  for (int damaged = 0, unread = 0;;) {
+    switch (fetchPrevious(exchange, which)) {
+      case Taken::Yes:
+        if (damaged) trace_.recovered("ReadPrevData", "CRC16 [0x%X] Result Ok. ", crc16(response.data));
+        return true;
+      case Taken::Damaged:
+        if (++damaged == kDamagedAnswers) return false;
+        break;
+      case Taken::No:
+        if (!resetsItself() || ++unread == kUnreadAnswers) return false;
+        awaitEndpointReset();
+        break;
+      case Taken::None: return false;
+    }
+  }
+}
+
+UsbDevice::Taken UsbDevice::fetchPrevious(const Exchange& exchange, PreviousAnswer which) {
+  constexpr auto kOperation = "ReadPrevData";
+  const DEV_CMD& command = exchange.command;
+  const auto lastId = askForAnswer(exchange, which);
+  if (!lastId) return Taken::None;
+  resynchronised_ = true;
+  if (command.bulkMi == 0) sequence_.setNext(*lastId + 1);
+  if (*lastId == 0) {
+    trace_(DevCommTraceAlways, kOperation, "## EP reset");
+    return Taken::None;
+  }
+  if (which == PreviousAnswer::Ask) {
+    lostId_ = sequence_.lastSent();
+    return *lastId == lostId_ || !settings_.checkSequenceId ? Taken::Yes : Taken::None;
+  }
+
+  AnswerReader answers = reader(command);
+  while (const auto head = answers.next(exchange.end)) {
+    if (fits(*head, answers, command.bulkMi)) {
+      trace_(DevCommTraceNormal, kOperation, "Last Sequence ID of Bulk:%d", int(head->sequenceId));
+      if (isWanted(*head, command, which)) return take(answers, *head, exchange);
+      answers.skip(exchange.end);
+      return Taken::No;
+    }
+    answers.skip(exchange.end);
+    if (resetsItself()) return Taken::No;
+  }
+  trace_(DevCommTraceError, kOperation, "Failed to receive bulk header. error=%d.", answers.error());
+  return Taken::No;
+}
+
+// The sequence id that the device gave its last answer, 0 after a restart. Nothing: it doesn't say.
+std::optional<Byte> UsbDevice::askForAnswer(const Exchange& exchange, PreviousAnswer which) {
+  constexpr auto kOperation = "ReadPrevData";
+  const auto& [command, options, response, end] = exchange;
+  ControlFrame frame = controlFrame(command);
+  frame.commandClass = kAskForLastAnswer;
+  if (command.timeout <= 0) frame.seconds = 255;
+  frame.detail = Bytes<3>({static_cast<Byte>(which), 0, 0});
+  std::array<Byte, 128> buffer{};
+  const auto answer = std::span(buffer).first(frame.answerLength);
+
+  const bool isQuiet = !resynchronised_;
+  if (!isQuiet) trace_.data(kOperation, "->", bytesOf(frame));
+  Fault traced = Fault::None;
+  for (int attempt = 0; attempt < kPreviousTries && !end.passed(); ++attempt) {
+    const Fault fault = request(port_.get(), frame, answer);
+    if (fault != Fault::None) {
+      if (fault != traced) explain(traced = fault, frame, answer);
+      repair(fault, fault == Fault::DriverError ? waits.driverError : waits.betweenTries);
+      continue;
+    }
+    ladderStep_ = 0;
+    const char status = static_cast<char>(answer[1]);
+    const Byte lastId = answer[3];
+    if (profile_.busy.find(status) != std::string_view::npos) {
+      trace_(DevCommTraceNormal, kOperation, "Device busy. status code=%c", status);
+      std::this_thread::sleep_for(settings_.beforeAskingAgain);
+      attempt = 0;
+      continue;
+    }
+    trace_(DevCommTraceNormal, kOperation, "Last Sequence ID of Control:%d", int(lastId));
+    if (which == PreviousAnswer::Same || status != 'F') return lastId;
+    trace_(DevCommTraceError, kOperation, "[Last Sequence ID of Control:%d] Device error. status code=%c", int(lastId),
+           status);
+    return std::nullopt;
+  }
+  if (!isQuiet) trace_(DevCommTraceError, kOperation, "Application Timeout error.");
+  return std::nullopt;
+}
+
+bool UsbDevice::isWanted(const AnswerHead& head, const DEV_CMD& command, PreviousAnswer which) {
+  const int sent = which == PreviousAnswer::NewSession ? lostId_ : sequence_.lastSent();
+  if (command.bulkMi && settings_.checkSequenceId && head.sequenceId != sent) {
+    trace_(DevCommTraceError, "ReadPrevData", "Invalid Sequnce ID(send=%d, recv=%d)", sent, int(head.sequenceId));
+    return false;
+  }
+  if (command.bulkMi && which == PreviousAnswer::Same) return true;
+  if (which == PreviousAnswer::NewSession)
+    trace_(DevCommTraceNormal, "ReadPrevDataEx", "Run the synchronization Session(Sequnce ID Changed : %d -> %d)",
+           int(sequence_.peek()), head.sequenceId + 1);
+  sequence_.setNext(head.sequenceId + 1);
+  return true;
+}

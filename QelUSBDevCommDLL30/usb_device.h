@@ -1,0 +1,163 @@
+// One device on the USB bus: its connection, and the phases of an exchange with it.
+//
+// A control request announces a command and learns whether the device is ready. A command with a bulk message then
+// goes out as one frame, and its answer comes back on the bulk pipe. A frame that the device may have taken is never
+// sent again: only its answer is asked for again. Everything here runs under the device's lock, but for `cancel`.
+//
+// usb_device.cpp: connection and the two phases. recovery.cpp: reopening, the recovery ladder, lost answers.
+// endpoint_reset.cpp: devices that reset their own endpoint. firmware.cpp: images.
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "QelUSBDevCommDLL30/answer_reader.h"
+#include "QelUSBDevCommDLL30/comm_log.h"
+#include "QelUSBDevCommDLL30/comm_trace.h"
+#include "QelUSBDevCommDLL30/dev_comm.h"
+#include "QelUSBDevCommDLL30/device_profile.h"
+#include "QelUSBDevCommDLL30/frames.h"
+#include "QelUSBDevCommDLL30/waits.h"
+#include "platform/usb_port.h"
+#include "secure-channel/handshake.h"
+
+// How a command goes out and its answer comes back.
+struct ExecOptions {
+  bool askForAnswer = false;  // with a read-previous request, at once
+  bool mayAskAgain = true;    // the device may ask for the command once more
+  bool isFirmware = false;
+  // Of the secure channel: gives the data in place of the command's. Its answer is handed over whole, head first.
+  const SecureMessage* message = nullptr;
+
+  std::size_t sizeOf(const DEV_CMD& command) const { return message ? message->size : command.data.size(); }
+};
+
+enum class BulkEnd {
+  Answered,
+  NotSent,    // the device never had the whole frame: it may be sent again
+  Lost,       // the command may have run; only its answer may be asked for
+  SendAgain,  // the device asks for the command once more
+  Outdated,   // not sent: the message belongs to a secure session that ended with its connection
+};
+
+class UsbDevice {
+ public:
+  using Time = std::chrono::milliseconds;
+
+  UsbDevice(std::string_view name, const DeviceProfile& profile, DeviceClass deviceClass);
+
+  // Reads the settings and looks for the device. When it is absent, each later command looks again.
+  bool connect();
+  void disconnect();
+  bool isWanted() const { return wanted_; }        // connected and not disconnected, present or not
+  unsigned openings() const { return openings_; }  // of its port so far
+  void release();                                  // lets other processes use its bulk pipes
+  void startLog();                                 // once, before the first connect
+
+  // Stops a running command of another thread, with control requests alone.
+  bool cancel(const DEV_CMD& command) const;
+
+  bool control(const DEV_CMD& command, const ExecOptions& options, DEV_RESP& response);
+  BulkEnd bulk(const DEV_CMD& command, const ExecOptions& options, Time timeout, DEV_RESP& response);
+  bool readPrevious(const DEV_CMD& command, const ExecOptions& options, Time timeout, PreviousAnswer which,
+                    DEV_RESP& response);
+  // Sends an image, waits until the device has restarted, and finds it again.
+  bool updateFirmware(const DEV_CMD& command, const ExecOptions& options, Time timeout, DEV_RESP& response);
+
+  // Learns the device's last sequence id, unless it is known. False: the device doesn't tell.
+  bool resynchronise(const DEV_CMD& command);
+  CSequenceCounter& sequence() { return sequence_; }
+
+  void awaitEndpointReset();
+  void setExpandByte(Byte configuration) { expandByte_ = configuration; }
+
+  std::int32_t resultOf(char status) const;
+  const std::string& name() const { return name_; }
+  const DeviceProfile& profile() const { return profile_; }
+  const DeviceSettings& settings() const { return settings_; }
+  const DeviceTrace& trace() const { return trace_; }
+  CommLog* log() { return log_ ? &*log_ : nullptr; }
+
+ private:
+  enum class Fault { None, Request, NoByte, DriverError, Length, Echo };
+  enum class Sent { Whole, Perhaps, No, Outdated };
+  enum class Taken {
+    Yes,
+    Damaged,  // its count or checksum is wrong
+    No,       // its bytes didn't come
+    None,     // the device has no answer, or says nothing
+  };
+  struct Exchange {
+    const DEV_CMD& command;
+    const ExecOptions& options;
+    DEV_RESP& response;
+    const Deadline end;
+  };
+
+  std::shared_ptr<UsbPort> port() const;
+  void setPort(std::shared_ptr<UsbPort> port);
+
+  Bytes<3> controlDetail(const DEV_CMD& command, std::size_t dataSize) const;
+  ControlFrame controlFrame(const DEV_CMD& command, std::size_t dataSize = 0) const;
+  Fault request(UsbPort* port, const ControlFrame& frame, std::span<Byte> answer) const;
+  void explain(Fault fault, const ControlFrame& frame, std::span<const Byte> answer) const;
+  bool answered(const DEV_CMD& command, std::span<const Byte> answer, DEV_RESP& response);
+
+  Sent send(const Exchange& exchange);
+  std::vector<Byte> commandHead(const Exchange& exchange, std::span<const Byte> data);
+  AnswerReader reader(const DEV_CMD& command);
+  BulkEnd collect(const Exchange& exchange);
+  bool fits(const AnswerHead& head, const AnswerReader& answers, Byte mi) const;
+  bool isOfLastCommand(const AnswerHead& head) const;
+  bool asksForCommand(const AnswerHead& head) const;
+  Taken take(AnswerReader& answers, const AnswerHead& head, const Exchange& exchange);
+  bool isIntact(const AnswerHead& head, std::span<const Byte> data, bool checksCrc) const;
+  bool checksCrc(const ExecOptions& options) const;
+  void logAnswer(std::span<const Byte> head, const Exchange& exchange);
+
+  bool reconnect();
+  void awaitReturn(const Deadline& end);
+  void climbLadder();
+  void repair(Fault fault, Time pause);
+  void dropAnswer(const DEV_CMD& command, Time timeout);  // the one that lies in the device; learns its id
+  Taken fetchPrevious(const Exchange& exchange, PreviousAnswer which);
+  std::optional<Byte> askForAnswer(const Exchange& exchange, PreviousAnswer which);
+  bool isWanted(const AnswerHead& head, const DEV_CMD& command, PreviousAnswer which);
+  bool collectFirmwareAnswer(const Exchange& exchange);
+
+  // With the endpoint reset armed, class CQelUsb6 takes one answer for each request and no more.
+  bool resetsItself() const { return settings_.armsReset && deviceClass_ == DeviceClass::Usb6; }
+  bool resetsLikeShutter() const { return settings_.armsReset && deviceClass_ == DeviceClass::Usb5; }
+  bool pollsArmReset() const { return resetsItself() && profile_.resetCommand == kSensorPoll; }
+  Bytes<3> resetDetail() const;
+  void armEndpointReset();
+  void repairShutter(Fault fault);
+
+  const std::string name_;
+  const DeviceProfile& profile_;
+  const DeviceClass deviceClass_;
+  const DeviceTrace trace_;
+
+  DeviceSettings settings_;
+  std::optional<CommLog> log_;
+  std::atomic<bool> wanted_ = false;
+  mutable std::mutex portMutex_;  // `cancel` takes the port from another thread
+  std::shared_ptr<UsbPort> port_;
+  unsigned openings_ = 0;
+  bool claimed_ = false;
+  bool absenceTraced_ = false;
+
+  CSequenceCounter sequence_;
+  bool resynchronised_ = false;
+  Byte lostId_ = 0;          // of the command whose answer a new secure session fetches
+  unsigned ladderStep_ = 0;  // until a good control answer
+  std::atomic<Byte> expandByte_ = 0;
+
+  // Sensor polls come many times a second. After a good one only failures are traced, after a failed one only
+  // answers, until another command restores both.
+  enum PollTrace : unsigned { kAnswers = 1, kFailures = 2, kAll = 3 };
+  unsigned pollTrace_ = kAll;
+};

@@ -1,0 +1,32 @@
+#include "platform/password_cipher.h"
+
+#include <openssl/sha.h>
+
+#include <array>
+#include <numeric>
+#include <utility>
+
+#include "platform/bytes.h"
+
+// libcrypto has RC4 only where its legacy provider is installed.
+std::string withPassword(std::string_view content, std::string_view password) {
+  constexpr std::size_t kKeySize = 16;
+  std::array<Byte, SHA_DIGEST_LENGTH> hash{};
+  ::SHA1(bytesOf(password).data(), password.size(), hash.data());
+
+  std::array<Byte, 256> state{};
+  std::iota(state.begin(), state.end(), Byte(0));
+  for (std::size_t i = 0, j = 0; i < state.size(); ++i) {
+    j = (j + state[i] + hash[i % kKeySize]) % state.size();
+    std::swap(state[i], state[j]);
+  }
+
+  std::string result(content);
+  Byte i = 0, j = 0;
+  for (char& c : result) {
+    j = static_cast<Byte>(j + state[++i]);
+    std::swap(state[i], state[j]);
+    c = static_cast<char>(c ^ state[static_cast<Byte>(state[i] + state[j])]);
+  }
+  return result;
+}

@@ -1,0 +1,9 @@
+// The cipher of files that sites have long exchanged: RC4 under the first half of the password's hash, without salt.
+// It only keeps such files readable. Offer it for nothing new.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Enciphers, and deciphers what it enciphered. The length stays.
+std::string withPassword(std::string_view content, std::string_view password);

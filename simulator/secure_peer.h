@@ -1,0 +1,49 @@
+// The device's side of the secure channel. Behind it a machine sees plain commands only, and none of a host that
+// hasn't proved itself.
+//
+// An answer is sealed each time it is given: after a new handshake the last command's answer comes under the new keys.
+#pragma once
+
+#include <functional>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "secure-channel/context.h"
+#include "simulator/envelope.h"
+
+class SecurePeer final : public Envelope {
+ public:
+  struct Switches {
+    bool wrongBaseKey = false;
+    bool wrongProof = false;
+    bool garbledConfirmation = false;           // of the second step
+    std::optional<Bytes<6>> knownAdapter = {};  // any other host is refused
+    std::optional<std::string> knownDiskSerial = {};
+  };
+
+  using Random = std::function<void(std::span<Byte>)>;
+  static void systemRandom(std::span<Byte> bytes) { QelDevCrypto_random(bytes); }
+
+  explicit SecurePeer(Random random = systemRandom) : random_(std::move(random)) {}  // tests fix it
+
+  void set(const Switches& switches);
+
+  Command open(const Command& outer, const Framing& framing) override;
+  MachineAnswer handle(const Command& own) override;
+  std::vector<Byte> seal(const Command& command, const MachineAnswer& answer, const Framing& framing) override;
+  void restart() override;
+
+ private:
+  MachineAnswer proveToHost(std::span<const Byte> opening);
+  MachineAnswer verifyHost(std::span<const Byte> closing);
+  bool established() const { return context_.state == AUTH_SUCCESS; }
+
+  const Random random_;
+  std::mutex mutex_;
+  Switches switches_;
+  QelDevCrypto_Context context_;
+  bool hostIdentity_ = false;  // the host told it: then the random number runs on, and errors come in the clear
+  Bytes<4> hostReturns_;       // the random number that the next command must bring
+  Byte answered_ = 0;          // sequence id of the command whose answer brought it
+};
