@@ -71,11 +71,27 @@ TEST_F(QelVorn, GivesTheMoney) {
   terminal.heard();
   EXPECT_EQ(terminal.result(303, {{"fwPosition", 0}}), 0);
   EXPECT_EQ(terminal.heard().back(), "313");
+  bus.tell("drop-note");
   EXPECT_EQ(bus.tell("take-notes"), "6");
+  EXPECT_TRUE(soon([&] { return slot()["fwShutter"] == 1 && slot()["fwPositionStatus"] == 1; }));
+  EXPECT_FALSE(terminal.hears("309 0", std::chrono::milliseconds(200)));
+  EXPECT_EQ(bus.tell("take-notes"), "1");
   EXPECT_TRUE(terminal.hears("309 0"));
   EXPECT_EQ(terminal.close(), 0);
   EXPECT_EQ(service.end(), 0);
   EXPECT_TRUE(std::filesystem::is_empty(root / "run"));
+}
+
+TEST_F(QelVorn, FollowsTheDevice) {
+  bus.tell("leave 0");
+  EXPECT_TRUE(soon([&] { return terminal.ask(301)["fwDevice"] == 1; }));
+  const Json extra = terminal.ask(301)["lpszExtra"];
+  EXPECT_EQ(extra["ErrorCode"], "9513300");
+  EXPECT_EQ(extra["Description"], "Offline");
+  bus.tell("return");
+  EXPECT_TRUE(soon([&] { return terminal.ask(301)["fwDevice"] == 0; }));
+  EXPECT_EQ(terminal.result(301, {{"usMixNumber", 1}, {"lpDenomination", {{"cCurrencyID", "USD"}, {"ulAmount", 380}}}}),
+            0);
 }
 
 }  // namespace
