@@ -1,6 +1,7 @@
 // Programs beside the running one, started and ended by it: for end-to-end tests and the demo.
 #pragma once
 
+#include <fcntl.h>
 #include <signal.h>
 #include <spawn.h>
 #include <sys/wait.h>
@@ -19,7 +20,11 @@ class Program {
   Program(const std::string& name, std::string argument) {
     auto path = std::filesystem::read_symlink("/proc/self/exe").replace_filename(name).string();
     char* const arguments[] = {path.data(), argument.data(), nullptr};
-    if (::posix_spawn(&process_, path.c_str(), nullptr, nullptr, arguments, environ) != 0) process_ = -1;
+    posix_spawn_file_actions_t quiet;
+    ::posix_spawn_file_actions_init(&quiet);
+    ::posix_spawn_file_actions_addopen(&quiet, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
+    if (::posix_spawn(&process_, path.c_str(), &quiet, nullptr, arguments, environ) != 0) process_ = -1;
+    ::posix_spawn_file_actions_destroy(&quiet);
   }
   ~Program() { end(); }
   Program(const Program&) = delete;
