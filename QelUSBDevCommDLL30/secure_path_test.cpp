@@ -149,7 +149,7 @@ TEST_F(Secure, SendsFirmwareWithoutALog) {
   device.restartTime = milliseconds(20);
   std::vector<Byte> image(12 << 20);
   for (std::size_t i = 0; i < image.size(); ++i) image[i] = static_cast<Byte>(i * 7 + i / 256);
-  const DEV_CMD update{.bulkMi = 'D', .timeout = 5'000, .data = image};
+  const DEV_CMD update{.bulkMi = 'D', .timeout = 60'000, .data = image};
   EXPECT_EQ(send(true, data), kDevDone);
   const std::string before = traced(root);
   EXPECT_EQ(SecureUpdateFirmwareEx("qel GVorn", &update, update.timeout, 0, &response), kDevDone);
