@@ -83,7 +83,6 @@ class Engine : public testing::Test {
  protected:
   Engine() {
     CTmDataModel::ReleaseInstance();
-    engine.waits = {.answer = milliseconds(300), .slowAnswer = milliseconds(600)};
     engine.showMessage = [this](const std::string& text) { shown += text + '\n'; };
   }
   ~Engine() override { engine.Finalize(); }
@@ -126,6 +125,12 @@ class Engine : public testing::Test {
     const auto path = root / name;
     std::ofstream(path, std::ios::binary) << content;
     return path;
+  }
+  std::string logged(const std::string& unit) const {
+    std::string all;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(root / "TMLog/EP" / unit))
+      if (entry.is_regular_file()) all += readFile(entry.path()).value_or("");
+    return all;
   }
   std::string encryption() const {
     const auto& settings = CTmDataModel::GetInstance()->usbSettings;
@@ -190,33 +195,53 @@ TEST_F(Engine, DrivesARecyclerAndItsChecker) {
   EXPECT_EQ(run([&] { return engine.RebootCommandToTibrant(); }), 1);
   EXPECT_EQ(frames(device.checker).back(), "c051000000004000");
 
+  const auto marskLog = logged("Marsk");
+  for (const char* frame :
+       {"BULK SEND 36 bytes", "BULK RECEIVE 11265 bytes", "BULK RECEIVE 36 bytes", "BULK RECEIVE 24 bytes"})
+    EXPECT_NE(marskLog.find(frame), std::string::npos) << frame;
   EXPECT_EQ(engine.Finalize(), 1);
   EXPECT_EQ(engine.Finalize(), 0);
 }
 
-TEST_F(Engine, AHundredRoundsLeaveNothingBehind) {
-  const auto open = [] {
-    return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}) +
-           100 * std::distance(std::filesystem::directory_iterator("/proc/self/task"), {});
-  };
+TEST_F(Engine, APictureOfTheCheckerLiesOnTheDisk) {
   Recycler device(root / "usb");
-  for (int i = 0; i < 2; ++i) ASSERT_TRUE(connect() && engine.Finalize());
-  const auto settled = [&] {  // the simulator's own threads end a moment later
-    const auto end = Clock::now() + kLong;
-    auto last = open();
-    for (auto now = last; Clock::now() < end; last = now) {
-      std::this_thread::sleep_for(milliseconds(20));
-      if ((now = open()) == last) break;
-    }
-    return last;
+  device.ferow.on('F', [](auto, auto) {
+    std::vector<Byte> data(500 + 7, 'i');  // the head's rest, then the picture
+    std::ranges::fill(std::span(data).first(500), Byte(0));
+    data[10] = 7;
+    return MachineAnswer{.data = data};
+  });
+  ASSERT_TRUE(connect());
+  DynamicLibrary usb("QelUsb");
+  const auto write = usb.symbol<decltype(QelUSB_Write_Bulk_Ex)>("QelUSB_Write_Bulk_Ex");
+  QelUSB_DLL_DATA_EX command{
+      .handle = 10'000, .CtrlMI = 'A', .BulkMI = 'F', .SC = {3}, .bulkData = std::vector<Byte>(8)};
+  while (command.handle > 0 && write(&command) != 0) --command.handle;  // the checker was attached last
+  EXPECT_TRUE(until(WM_TM_SUB_RECV));
+  std::string picture;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(root.path()))
+    if (entry.path().extension() == ".gbc") picture += readFile(entry.path()).value_or("");
+  EXPECT_EQ(picture, "iiiiiii");
+}
+
+TEST_F(Engine, AHundredRoundsLeaveNoThreadAndNoDescriptor) {
+  const auto rounds = [&](int count) {
+    Recycler device(root / "usb");
+    for (int i = 0; i < count; ++i) ASSERT_TRUE(connect() && engine.Finalize()) << i;
   };
-  const auto before = settled();
-  for (int i = 0; i < 100; ++i) ASSERT_TRUE(connect() && engine.Finalize()) << i;
-  EXPECT_LE(settled(), before);
+  const auto entries = [](const char* folder) {
+    return std::distance(std::filesystem::directory_iterator(folder), {});
+  };
+  rounds(1);
+  const auto threads = entries("/proc/self/task"), descriptors = entries("/proc/self/fd");
+  rounds(100);
+  EXPECT_EQ(entries("/proc/self/task"), threads);
+  EXPECT_EQ(entries("/proc/self/fd"), descriptors);
 }
 
 TEST_F(Engine, ASilentOrLateDeviceNeverPassesForOneThatAnswered) {
   Recycler device(root / "usb");
+  engine.waits = {.answer = milliseconds(700), .slowAnswer = milliseconds(700)};
   ASSERT_TRUE(connect());
   device.main.fault({.kind = FaultKind::Silent, .mi = 'V'});
   EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 0);
@@ -225,7 +250,7 @@ TEST_F(Engine, ASilentOrLateDeviceNeverPassesForOneThatAnswered) {
 
   // The first image's answer comes while the second one is on its way.
   device.marsk.answer('D', {});
-  device.main.fault({.kind = FaultKind::Slow, .argument = 800, .mi = 'D'});
+  device.main.fault({.kind = FaultKind::Slow, .argument = 900, .mi = 'D'});
   const auto path = file("GADDOW_main");
   EXPECT_EQ(run([&] { return engine.DownloadBin(path, "MAIN", ""); }), kDownloadUnanswered);
   EXPECT_TRUE(until(WM_TM_COMM_STATE));
@@ -237,9 +262,6 @@ TEST_F(Engine, ASilentOrLateDeviceNeverPassesForOneThatAnswered) {
 
 TEST_F(Engine, ALossAStopAndTheEndAreNoticedAtOnce) {
   Recycler device(root / "usb");
-  ASSERT_TRUE(connect());
-  engine.waits = {};
-  engine.Finalize();
   ASSERT_TRUE(connect());
 
   device.main.fault({.kind = FaultKind::Leave, .mi = 'V'});
@@ -330,6 +352,24 @@ TEST_F(Engine, ASecuredRecycler) {
   for (const auto& frame : frames(device.main))
     EXPECT_TRUE(frame.starts_with("c0") || frame.starts_with("c1")) << frame;
   ::unsetenv("QEL_SYSFS");
+}
+
+// A host that never shook hands asks a device that still has a session with another one.
+TEST_F(Engine, AnEncipheredVersionAnswerLeadsToASecondRead) {
+  SecurePeer peer;
+  known::writeKeys(root.path());
+  Recycler device(root / "usb", &peer);
+  device.setVersion(1);
+  ASSERT_TRUE(connect());
+  EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
+  EXPECT_EQ(encryption(), "1 0");
+  engine.Finalize();
+  ASSERT_TRUE(connect());
+  EXPECT_EQ(encryption(), "0 0");
+  run([&] { return engine.VersionRead(1); });
+  EXPECT_EQ(encryption(), "1 0");
+  run([&] { return engine.VersionRead(1); });
+  EXPECT_EQ(engine.GetVersionString("MAIN", "EPAP", ""), "V01.11.12");
 }
 
 TEST_F(Engine, AMissingTransportOrModelSaysSo) {
