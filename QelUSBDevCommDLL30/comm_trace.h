@@ -60,7 +60,9 @@ class DeviceTrace {
     (*this)(DevCommTraceAlways, operation, "##iCheckLog Start CommError Recovery. %siCheckLog End##", text);
   }
 
-  void data(std::string_view operation, std::string_view caption, std::span<const Byte> bytes) const;
+  // Bytes in hex rows; `more` follows on them.
+  void data(std::string_view operation, std::string_view caption, std::span<const Byte> bytes,
+            std::span<const Byte> more = {}) const;
 
  private:
   const std::string device_;

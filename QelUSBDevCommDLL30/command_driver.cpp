@@ -9,7 +9,7 @@ constexpr std::string_view kOperation = "ExecuteCommand";
 
 // The device may hold the answer already. Its `result` stays 3 when it doesn't.
 std::int32_t fetchAnswer(UsbDevice& device, const DEV_CMD& command, UsbDevice::Time timeout, DEV_RESP& response) {
-  if (!device.readPrevious(command, response, timeout, PreviousAnswer::Collect)) {
+  if (!device.readPrevious(command, {}, timeout, PreviousAnswer::Same, response)) {
     response = {.result = kResultCommunication};
     return kDevAnswerLost;
   }
@@ -27,12 +27,12 @@ std::int32_t executeCommand(UsbDevice& device, const DEV_CMD& command, UsbDevice
   std::int32_t code = kDevControlFailed;
   for (int attempt = 1; attempt <= kTries; ++attempt) {
     if (attempt == kTries && response.result != kResultSendAgain) device.awaitEndpointReset();
-    const bool isAnnounced = device.control(command, response);
+    const bool isAnnounced = device.control(command, options, response);
     BulkEnd end = isAnnounced ? BulkEnd::Answered : BulkEnd::NotSent;
     if (isAnnounced && command.bulkMi) {
       response.result = kResultNone;
-      end = device.bulk(command, response, timeout, options);
-      if (isHandshake(command.bulkMi) && end != BulkEnd::Answered) return code;
+      end = device.bulk(command, options, timeout, response);
+      if (end != BulkEnd::Answered && (isHandshake(command.bulkMi) || end == BulkEnd::Outdated)) return code;
     }
     if (end == BulkEnd::Answered) {
       if (attempt > 1) device.trace().recovered(kOperation, "NormalCommand. ");
@@ -40,7 +40,9 @@ std::int32_t executeCommand(UsbDevice& device, const DEV_CMD& command, UsbDevice
     }
     if (end == BulkEnd::Lost) {
       device.awaitEndpointReset();
-      return device.settings().readPrevious ? fetchAnswer(device, command, timeout, response) : kDevAnswerLost;
+      // A secure session asks for its answer itself.
+      const bool mayAsk = device.settings().readPrevious && !options.message;
+      return mayAsk ? fetchAnswer(device, command, timeout, response) : kDevAnswerLost;
     }
     if (end == BulkEnd::SendAgain) {
       code = kDevAnswerLost;

@@ -6,3 +6,7 @@
 
 std::int32_t executeCommand(UsbDevice& device, const DEV_CMD& command, UsbDevice::Time timeout,
                             const ExecOptions& options, DEV_RESP& response);
+
+// Sends one image or firmware command. There is one try: the caller decides about another.
+std::int32_t updateFirmware(UsbDevice& device, const DEV_CMD& command, UsbDevice::Time timeout,
+                            const ExecOptions& options, DEV_RESP& response);

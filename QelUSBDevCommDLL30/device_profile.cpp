@@ -4,6 +4,8 @@
 #include <cstdlib>
 
 #include "device-control/support/qel_registry.h"
+#include "platform/settings.h"
+#include "platform/text.h"
 
 using std::chrono::milliseconds;
 using Crc = DeviceProfile::Crc;
@@ -11,14 +13,18 @@ using Crc = DeviceProfile::Crc;
 namespace {
 
 const DeviceProfile kProfiles[] = {
-    {.name = "qel GVorn", .deviceClass = DeviceClass::Usb6, .crc = Crc::UnlessUnset},
+    {.name = "qel GVorn",
+     .deviceClass = DeviceClass::Usb6,
+     .crc = Crc::UnlessUnset,
+     .refusalIsCommunication = true,
+     .log = "Marsk"},
     {.name = "qel Pindrel", .deviceClass = DeviceClass::Usb1},
     {.name = "Grisset", .deviceClass = DeviceClass::Usb1},
     {.name = "qel Shutter", .deviceClass = DeviceClass::Usb5},
     {.name = "qel SerialShutter", .deviceClass = DeviceClass::Serial},
     {.name = "Yarvel", .deviceClass = DeviceClass::Usb6},
     {.name = "Quillo", .deviceClass = DeviceClass::Usb6},
-    {.name = "Krellan", .deviceClass = DeviceClass::Usb6, .resetCommand = 'C'},
+    {.name = "Krellan", .deviceClass = DeviceClass::Usb6, .resetCommand = 'C', .log = "Krellan"},
     {.name = "qel Obrix",
      .deviceClass = DeviceClass::Usb6,
      .resetCommand = 'C',
@@ -28,7 +34,8 @@ const DeviceProfile kProfiles[] = {
      .busy = "BD",
      .sendAgainCode = "US3",
      .expandByte = true,
-     .pausesBetweenTries = true},
+     .pausesBetweenTries = true,
+     .log = "Obrix"},
     {.name = "Fenwald",
      .deviceClass = DeviceClass::Usb6,
      .resetCommand = 'C',
@@ -36,13 +43,19 @@ const DeviceProfile kProfiles[] = {
      .crc = Crc::Always,
      .firmwareCrc = true,
      .resynchronises = false,
-     .longestControl = 128},
-    {.name = "qel Dovrik", .deviceClass = DeviceClass::Usb3, .firmware = milliseconds(5'000), .asksAgain = false},
+     .longestControl = 128,
+     .alwaysRandom = true,
+     .log = "Fenwald"},
+    {.name = "qel Dovrik",
+     .deviceClass = DeviceClass::Usb3,
+     .firmware = milliseconds(5'000),
+     .asksAgain = false,
+     .log = "Yandro"},
     {.name = "Hamrel", .crc = Crc::UnlessUnset},
     {.name = "Kintra", .slowAnswers = "5QXY"},
     {.name = "Tibrant Series.1", .pollWithParameters = true},
     {.name = "QUARRAND VELMORA DEVICE 2", .reportsWR = true},
-    {.name = "qel Drosk"},
+    {.name = "qel Drosk", .log = "Drosk"},
     {.name = ""},
 };
 
@@ -84,6 +97,18 @@ DeviceClass deviceClassFor(const DeviceProfile& profile, const char* typeText) {
 
 std::string deviceKey(std::string_view name) { return "SOFTWARE\\ATM\\SPConfig\\DEVCOMM\\" + std::string(name); }
 
+std::vector<UsbDeviceRow> usbDeviceTable() {
+  const Settings& settings = Settings::ofInstallation();
+  const std::string prefix = deviceKey("");
+  std::vector<UsbDeviceRow> rows;
+  for (const std::string& key : settings.keys()) {
+    if (!sameText(std::string_view(key).substr(0, prefix.size()), prefix)) continue;
+    for (const UsbId& id : usbIdsFrom(settings.text(key, "UsbId").value_or("")))
+      rows.push_back({formatted("pid_%04X", id.product), key.substr(prefix.size())});
+  }
+  return rows;
+}
+
 DeviceSettings DeviceSettings::read(const DeviceProfile& profile, DeviceClass deviceClass, std::string_view name) {
   const NumberReader number{deviceKey(name)};
   DeviceSettings settings;
@@ -109,4 +134,19 @@ DeviceSettings DeviceSettings::read(const DeviceProfile& profile, DeviceClass de
   if (deviceClass == DeviceClass::Usb1 || deviceClass == DeviceClass::Usb3) settings.crc = false;
   if (deviceClass == DeviceClass::Usb1) settings.readPrevious = settings.checkSequenceId = false;
   return settings;
+}
+
+LogRules LogRules::of(std::string_view device) {
+  const auto contains = [name = upperCase(device)](std::string_view part) { return name.find(part) != name.npos; };
+  LogRules rules{.log = std::string(profileOf(device).log)};
+  if (rules.log.empty()) Qel_GetRegStringValueEx(deviceKey(device), "EPLogName", rules.log);
+  const bool hasOwnKey = rules.log == "Marsk" || rules.log == "Obrix" || rules.log == "Drosk";
+  rules.key = hasOwnKey ? device : rules.log;
+  if (rules.log == "Marsk") rules.headSize = 36;
+  if (rules.log == "Drosk") rules.headSize = 48;
+  rules.isRecorded = !contains("SHUTTER");
+  rules.isRecycler = contains("VORN") || contains("DRUMBEL");
+  rules.firstSubType = device == "Gorvix" || device == "Hestle" ? 1 : 0;
+  if (device == "qel Dovrik") rules.logCommand = 'F', rules.logHasOwnError = true;
+  return rules;
 }

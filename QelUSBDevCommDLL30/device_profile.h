@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "QelUSBDevCommDLL30/dev_comm.h"
 #include "platform/usb_port.h"
 
 enum class DeviceClass {
@@ -40,6 +41,9 @@ struct DeviceProfile {
   std::string_view sendAgainCode = "";  // status 'F' with this error code asks for the command once more
   bool expandByte = false;              // byte 6 of the head carries the expand configuration
   bool pausesBetweenTries = false;      // of commands of class 'A'
+  bool alwaysRandom = false;            // secure messages carry the device's random number also without host identity
+  bool refusalIsCommunication = false;  // a refused host identity counts as a communication error
+  std::string_view log = "";            // set of the communication log; empty: as the settings say
   std::string_view slowAnswers = "";    // commands whose answers may be asked for during `dwResendTimeout`
 };
 
@@ -50,6 +54,9 @@ DeviceClass deviceClassFor(const DeviceProfile& profile, const char* typeText);
 
 // Key of a device's settings.
 std::string deviceKey(std::string_view name);
+
+// Every device for which the settings name USB ids.
+std::vector<UsbDeviceRow> usbDeviceTable();
 
 // The settings of a USB device as each connect reads them, with the rules of its profile applied.
 struct DeviceSettings {
@@ -68,4 +75,19 @@ struct DeviceSettings {
   bool armsReset = false;
 
   static DeviceSettings read(const DeviceProfile& profile, DeviceClass deviceClass, std::string_view name);
+};
+
+// How the frames of a device are kept in its communication log.
+struct LogRules {
+  std::string log;       // the set of files; empty: none
+  std::string key = {};  // of its settings
+  int headSize = 64;
+  bool isRecorded = true;
+  bool isRecycler = false;      // letter and sub-type of a command stand in its body
+  int firstSubType = 0;         // the device counts from here
+  char logCommand = 'L';        // its answers are typed by the sub-type
+  bool logHasOwnError = false;  // and named by their own error code
+  bool keepsPictures = false;
+
+  static LogRules of(std::string_view device);
 };

@@ -2,6 +2,7 @@
 #include <exception>
 
 #include "QelUSBDevCommDLL30/command_driver.h"
+#include "QelUSBDevCommDLL30/secure_path.h"
 #include "QelUSBDevCommDLL30/session.h"
 #include "device-control/support/qel_registry.h"
 #include "platform/settings.h"
@@ -12,6 +13,7 @@ namespace {
 
 constexpr ExecOptions kExecuteCommand;
 constexpr ExecOptions kExecuteCommandEx{.askForAnswer = true};
+constexpr ExecOptions kUpdateFirmware{.isFirmware = true};
 
 bool isEmpty(const char* name) { return !name || !*name; }
 
@@ -49,18 +51,22 @@ std::int32_t onSession(const char* operation, const char* name, const DEV_CMD* c
   });
 }
 
+std::int32_t run(const char* operation, Session& session, const DEV_CMD& command, std::int32_t timeout,
+                 const ExecOptions& options, DEV_RESP& response) {
+  if (session.serial) return session.serial->execute(command, response);
+  UsbDevice& device = *session.usb;
+  if (command.data.size() > kLongestData) {
+    device.trace()(DevCommTraceError, operation, "Invalid data size=%d", command.data.size());
+    return kDevDataTooLong;
+  }
+  if (!device.isWanted()) return kDevNotConnected;
+  return executeCommand(device, command, milliseconds(timeout), options, response);
+}
+
 std::int32_t execute(const char* operation, const char* name, const DEV_CMD* command, std::int32_t timeout,
                      DEV_RESP* response, const ExecOptions& options) {
-  return onSession(operation, name, command, response, [&](Session& session) -> std::int32_t {
-    if (session.serial) return session.serial->execute(*command, *response);
-    UsbDevice& device = *session.usb;
-    if (command->data.size() > kLongestData) {
-      device.trace()(DevCommTraceError, operation, "Invalid data size=%d", command->data.size());
-      return kDevDataTooLong;
-    }
-    if (!device.isWanted()) return kDevNotConnected;
-    return executeCommand(device, *command, milliseconds(timeout), options, *response);
-  });
+  return onSession(operation, name, command, response,
+                   [&](Session& session) { return run(operation, session, *command, timeout, options, *response); });
 }
 
 // Stops a command that another thread may be running, so it waits for no lock.
@@ -76,10 +82,17 @@ std::int32_t stop(const char* operation, const char* name, std::uint8_t paramete
   });
 }
 
-std::int32_t notSupported(const char* operation, const char* name, const DEV_CMD* command, DEV_RESP* response) {
-  return onSession(operation, name, command, response, [&](Session& session) {
-    DevCommTraceError(session.name, operation, "Not supported.");
-    return kDevNotSupported;
+std::int32_t secure(const char* operation, const char* name, const DEV_CMD* command, std::int32_t timeout,
+                    DEV_RESP* response, const SecureExport& how) {
+  return onSession(operation, name, command, response, [&](Session& session) -> std::int32_t {
+    // Control requests and serial lines go in the clear.
+    const bool isPlain = session.serial || (command->bulkMi == 0 && !how.isFirmware);
+    if (isPlain)
+      return run(operation, session, *command, timeout, {.askForAnswer = how.askForAnswer && !how.hostIdentity},
+                 *response);
+    if (command->bulkMi == 0) return kDevDataTooLong;  // documented for firmware without a message id
+    if (!session.usb->isWanted()) return kDevNotConnected;
+    return executeSecurely(*session.usb, session.secure, *command, milliseconds(timeout), how, *response);
   });
 }
 
@@ -88,7 +101,8 @@ std::int32_t notSupported(const char* operation, const char* name, const DEV_CMD
 std::int32_t GetDllInformation(DllInformation* information) {
   return guarded("GetDllInformation", [&]() -> std::int32_t {
     if (!information) return kDevBadArgument;
-    *information = {.version = kLibraryVersion, .description = "Qel USB communication DLL", .devices = {}};
+    *information = {
+        .version = kLibraryVersion, .description = "Qel USB communication DLL", .devices = usbDeviceTable()};
     return kDevDone;
   });
 }
@@ -99,6 +113,7 @@ std::int32_t ConnectDevice(const char* name, const char* type) {
     const auto session = Sessions::instance().findOrCreate(name, type);
     const SessionHold hold(*session);
     if (session->serial) return session->serial->connect() ? kDevDone : kDevNotOpened;
+    session->usb->startLog();
     session->usb->disconnect();
     return session->usb->connect() ? kDevDone : kDevNotOpened;
   });
@@ -111,6 +126,7 @@ std::int32_t DisconnectDevice(const char* name) {
     if (!session) return kDevNotConnected;
     const SessionHold hold(*session);
     session->serial ? session->serial->disconnect() : session->usb->disconnect();
+    session->secure.reset();
     return kDevDone;
   });
 }
@@ -162,26 +178,40 @@ std::int32_t ReadNextData(const char* name, const DEV_CMD* command, std::int32_t
   });
 }
 
-std::int32_t UpdateFirmware(const char* name, const DEV_CMD* command, std::int32_t, DEV_RESP* response) {
-  return notSupported("UpdateFirmware", name, command, response);
+std::int32_t UpdateFirmware(const char* name, const DEV_CMD* command, std::int32_t timeout, DEV_RESP* response) {
+  return onSession("UpdateFirmware", name, command, response, [&](Session& session) -> std::int32_t {
+    if (session.serial) return session.serial->execute(*command, *response);
+    if (!session.usb->isWanted()) return kDevNotConnected;
+    return updateFirmware(*session.usb, *command, milliseconds(timeout), kUpdateFirmware, *response);
+  });
 }
-std::int32_t SecureExecuteCommand(const char* name, const DEV_CMD* command, std::int32_t, DEV_RESP* response) {
-  return notSupported("SecureExecuteCommand", name, command, response);
+std::int32_t SecureExecuteCommand(const char* name, const DEV_CMD* command, std::int32_t timeout, DEV_RESP* response) {
+  return secure("SecureExecuteCommand", name, command, timeout, response, {});
 }
-std::int32_t SecureUpdateFirmware(const char* name, const DEV_CMD* command, std::int32_t, DEV_RESP* response) {
-  return notSupported("SecureUpdateFirmware", name, command, response);
+
+std::int32_t SecureResendExecuteCommand(const char* name, const DEV_CMD* command, std::int32_t timeout,
+                                        DEV_RESP* response) {
+  return secure("SecureResendExecuteCommand", name, command, timeout, response, {.askForAnswer = true});
 }
-std::int32_t SecureExecuteCommandEx(const char* name, const DEV_CMD* command, std::int32_t, std::int32_t,
-                                    DEV_RESP* response) {
-  return notSupported("SecureExecuteCommandEx", name, command, response);
+
+std::int32_t SecureExecuteCommandEx(const char* name, const DEV_CMD* command, std::int32_t timeout,
+                                    std::int32_t readPrevious, DEV_RESP* response) {
+  return secure("SecureExecuteCommandEx", name, command, timeout, response,
+                {.hostIdentity = true, .askForAnswer = readPrevious != 0});
 }
-std::int32_t SecureUpdateFirmwareEx(const char* name, const DEV_CMD* command, std::int32_t, std::int32_t,
-                                    DEV_RESP* response) {
-  return notSupported("SecureUpdateFirmwareEx", name, command, response);
+
+std::int32_t SecureUpdateFirmware(const char* name, const DEV_CMD* command, std::int32_t timeout, DEV_RESP* response) {
+  return secure("SecureUpdateFirmware", name, command, timeout, response, {.isFirmware = true});
 }
-std::int32_t SecureResendExecuteCommand(const char* name, const DEV_CMD* command, std::int32_t, DEV_RESP* response) {
-  return notSupported("SecureResendExecuteCommand", name, command, response);
+
+std::int32_t SecureResendUpdateFirmware(const char* name, const DEV_CMD* command, std::int32_t timeout,
+                                        DEV_RESP* response) {
+  return secure("SecureResendUpdateFirmware", name, command, timeout, response,
+                {.isFirmware = true, .askForAnswer = true});
 }
-std::int32_t SecureResendUpdateFirmware(const char* name, const DEV_CMD* command, std::int32_t, DEV_RESP* response) {
-  return notSupported("SecureResendUpdateFirmware", name, command, response);
+
+std::int32_t SecureUpdateFirmwareEx(const char* name, const DEV_CMD* command, std::int32_t timeout,
+                                    std::int32_t readPrevious, DEV_RESP* response) {
+  return secure("SecureUpdateFirmwareEx", name, command, timeout, response,
+                {.hostIdentity = true, .isFirmware = true, .askForAnswer = readPrevious != 0});
 }

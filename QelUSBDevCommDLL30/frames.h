@@ -41,13 +41,13 @@ constexpr std::size_t kControlHead = 3, kControlErrorCode = 6, kErrorCode = 6;
 // Before the data of a command.
 struct CommandHead {
   Byte mi = 0;
-  U24 length;  // data + 12
+  U24 length = {};  // data + 12
   Byte sequenceId = 0;
   Byte secureFlag = 0;
   Byte expand = 0;
   Bytes<3> unused = {};
-  U16 crc;
-  Bytes<4> parameter;
+  U16 crc = {};
+  Bytes<4> parameter = {};
 };
 static_assert(sizeof(CommandHead) == 16);
 

@@ -45,7 +45,6 @@ void UsbDevice::climbLadder() {
 
 bool UsbDevice::reconnect() {
   setPort(nullptr);
-  reconnected_ = true;
   return connect();
 }
 
@@ -71,18 +70,19 @@ void UsbDevice::dropAnswer(const DEV_CMD& command, Time timeout) {
                 .timeout = static_cast<std::int32_t>(timeout.count()),
                 .controlAnswerLength = command.controlAnswerLength,
                 .bulkHeadReadLength = command.bulkHeadReadLength},
-               dropped, timeout, PreviousAnswer::Collect);
+               {}, timeout, PreviousAnswer::Same, dropped);
 }
 
-bool UsbDevice::readPrevious(const DEV_CMD& command, DEV_RESP& response, Time timeout, PreviousAnswer which) {
+bool UsbDevice::readPrevious(const DEV_CMD& command, const ExecOptions& options, Time timeout, PreviousAnswer which,
+                             DEV_RESP& response) {
   if (deviceClass_ == DeviceClass::Usb1) return false;
-  const bool isSlow = which == PreviousAnswer::Collect && command.bulkMi &&
+  const bool isSlow = which == PreviousAnswer::Same && command.bulkMi &&
                       profile_.slowAnswers.find(static_cast<char>(command.bulkMi)) != std::string_view::npos;
   if (isSlow) timeout = settings_.slowAnswer;
-  const Deadline end(timeout.count() > 0 ? timeout : kForEver);
+  const Exchange exchange{command, options, response, Deadline(timeout.count() > 0 ? timeout : kForEver)};
 
   for (int damaged = 0, unread = 0;;) {
-    switch (fetchPrevious(command, response, end, which)) {
+    switch (fetchPrevious(exchange, which)) {
       case Taken::Yes:
         if (damaged) trace_.recovered("ReadPrevData", "CRC16 [0x%X] Result Ok. ", crc16(response.data));
         return true;
@@ -98,10 +98,10 @@ bool UsbDevice::readPrevious(const DEV_CMD& command, DEV_RESP& response, Time ti
   }
 }
 
-UsbDevice::Taken UsbDevice::fetchPrevious(const DEV_CMD& command, DEV_RESP& response, const Deadline& end,
-                                          PreviousAnswer which) {
+UsbDevice::Taken UsbDevice::fetchPrevious(const Exchange& exchange, PreviousAnswer which) {
   constexpr auto kOperation = "ReadPrevData";
-  const auto lastId = askForAnswer(command, end, which);
+  const DEV_CMD& command = exchange.command;
+  const auto lastId = askForAnswer(exchange, which);
   if (!lastId) return Taken::None;
   resynchronised_ = true;
   if (command.bulkMi == 0) sequence_.setNext(*lastId + 1);
@@ -109,22 +109,20 @@ UsbDevice::Taken UsbDevice::fetchPrevious(const DEV_CMD& command, DEV_RESP& resp
     trace_(DevCommTraceAlways, kOperation, "## EP reset");
     return Taken::None;
   }
-  if (which == PreviousAnswer::Announce) {
+  if (which == PreviousAnswer::Ask) {
     lostId_ = sequence_.lastSent();
-    if (*lastId != lostId_ && settings_.checkSequenceId) return Taken::None;
-    response.result = kResultSuccess;
-    return Taken::Yes;
+    return *lastId == lostId_ || !settings_.checkSequenceId ? Taken::Yes : Taken::None;
   }
 
   AnswerReader answers = reader(command);
-  while (const auto head = answers.next(end)) {
+  while (const auto head = answers.next(exchange.end)) {
     if (fits(*head, answers, command.bulkMi)) {
       trace_(DevCommTraceNormal, kOperation, "Last Sequence ID of Bulk:%d", int(head->sequenceId));
-      if (isWanted(*head, command, which)) return take(answers, *head, end, response);
-      answers.skip(end);
+      if (isWanted(*head, command, which)) return take(answers, *head, exchange);
+      answers.skip(exchange.end);
       return Taken::No;
     }
-    answers.skip(end);
+    answers.skip(exchange.end);
     if (resetsItself()) return Taken::No;
   }
   trace_(DevCommTraceError, kOperation, "Failed to receive bulk header. error=%d.", answers.error());
@@ -132,8 +130,9 @@ UsbDevice::Taken UsbDevice::fetchPrevious(const DEV_CMD& command, DEV_RESP& resp
 }
 
 // The sequence id that the device gave its last answer, 0 after a restart. Nothing: it doesn't say.
-std::optional<Byte> UsbDevice::askForAnswer(const DEV_CMD& command, const Deadline& end, PreviousAnswer which) {
+std::optional<Byte> UsbDevice::askForAnswer(const Exchange& exchange, PreviousAnswer which) {
   constexpr auto kOperation = "ReadPrevData";
+  const auto& [command, options, response, end] = exchange;
   ControlFrame frame = controlFrame(command);
   frame.commandClass = kAskForLastAnswer;
   if (command.timeout <= 0) frame.seconds = 255;
@@ -161,7 +160,7 @@ std::optional<Byte> UsbDevice::askForAnswer(const DEV_CMD& command, const Deadli
       continue;
     }
     trace_(DevCommTraceNormal, kOperation, "Last Sequence ID of Control:%d", int(lastId));
-    if (which == PreviousAnswer::Collect || status != 'F') return lastId;
+    if (which == PreviousAnswer::Same || status != 'F') return lastId;
     trace_(DevCommTraceError, kOperation, "[Last Sequence ID of Control:%d] Device error. status code=%c", int(lastId),
            status);
     return std::nullopt;
@@ -171,13 +170,13 @@ std::optional<Byte> UsbDevice::askForAnswer(const DEV_CMD& command, const Deadli
 }
 
 bool UsbDevice::isWanted(const AnswerHead& head, const DEV_CMD& command, PreviousAnswer which) {
-  const int sent = which == PreviousAnswer::Renewed ? lostId_ : sequence_.lastSent();
+  const int sent = which == PreviousAnswer::NewSession ? lostId_ : sequence_.lastSent();
   if (command.bulkMi && settings_.checkSequenceId && head.sequenceId != sent) {
     trace_(DevCommTraceError, "ReadPrevData", "Invalid Sequnce ID(send=%d, recv=%d)", sent, int(head.sequenceId));
     return false;
   }
-  if (command.bulkMi && which == PreviousAnswer::Collect) return true;
-  if (which == PreviousAnswer::Renewed)
+  if (command.bulkMi && which == PreviousAnswer::Same) return true;
+  if (which == PreviousAnswer::NewSession)
     trace_(DevCommTraceNormal, "ReadPrevDataEx", "Run the synchronization Session(Sequnce ID Changed : %d -> %d)",
            int(sequence_.peek()), head.sequenceId + 1);
   sequence_.setNext(head.sequenceId + 1);

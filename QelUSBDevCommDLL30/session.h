@@ -10,6 +10,7 @@
 #include "QelUSBDevCommDLL30/shutter_link.h"
 #include "QelUSBDevCommDLL30/usb_device.h"
 #include "platform/named_lock.h"
+#include "secure-channel/handshake.h"
 
 struct Session {
   Session(std::string_view name, const char* typeText);
@@ -18,6 +19,7 @@ struct Session {
   NamedLock lock;                  // between threads and processes
   std::unique_ptr<UsbDevice> usb;  // one of the two
   std::unique_ptr<ShutterLink> serial;
+  SecureSession secure;
 };
 
 // Holds a session's device for one call.

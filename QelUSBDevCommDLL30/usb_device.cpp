@@ -40,6 +40,10 @@ void UsbDevice::release() {
   claimed_ = false;
 }
 
+void UsbDevice::startLog() {
+  if (!log_ && deviceClass_ != DeviceClass::Usb1) log_.emplace(name_);
+}
+
 bool UsbDevice::connect() {
   settings_ = DeviceSettings::read(profile_, deviceClass_, name_);
   if (!settings_.readPrevious || !profile_.resynchronises) resynchronised_ = true;
@@ -52,6 +56,7 @@ bool UsbDevice::connect() {
     absenceTraced_ = true;
     return false;
   }
+  ++openings_;
   absenceTraced_ = false;
   if (settings_.armsReset && !pollsArmReset()) armEndpointReset();
   return true;
@@ -63,7 +68,7 @@ void UsbDevice::disconnect() {
 }
 
 // Bytes 3 to 5 of the control frame.
-Bytes<3> UsbDevice::controlDetail(const DEV_CMD& command) const {
+Bytes<3> UsbDevice::controlDetail(const DEV_CMD& command, std::size_t dataSize) const {
   const auto& parameter = command.parameter;
   const Bytes<3> parameters({parameter[1], parameter[2], 0});
   const bool isShort = deviceClass_ == DeviceClass::Usb1;
@@ -76,15 +81,15 @@ Bytes<3> UsbDevice::controlDetail(const DEV_CMD& command) const {
   Bytes<3> length;
   if (command.bulkMi) {
     const std::size_t head = isShort ? sizeof(ShortCommandHead) : sizeof(CommandHead);
-    putNumber(length, 0, 3, static_cast<std::uint32_t>(command.data.size() + head));
+    putNumber(length, 0, 3, static_cast<std::uint32_t>(dataSize + head));
   }
   return length;
 }
 
-ControlFrame UsbDevice::controlFrame(const DEV_CMD& command) const {
+ControlFrame UsbDevice::controlFrame(const DEV_CMD& command, std::size_t dataSize) const {
   return {.commandClass = command.commandClass,
           .seconds = secondsOf(command.timeout),
-          .detail = controlDetail(command),
+          .detail = controlDetail(command, dataSize),
           .answerLength = lengthOr64(command.controlAnswerLength)};
 }
 
@@ -123,9 +128,9 @@ bool UsbDevice::cancel(const DEV_CMD& command) const {
   return false;
 }
 
-bool UsbDevice::control(const DEV_CMD& command, DEV_RESP& response) {
+bool UsbDevice::control(const DEV_CMD& command, const ExecOptions& options, DEV_RESP& response) {
   const bool isPoll = command.commandClass == kSensorPoll;
-  const ControlFrame frame = controlFrame(command);
+  const ControlFrame frame = controlFrame(command, options.sizeOf(command));
   std::array<Byte, kLongestControl> buffer{};
   const auto answer = std::span(buffer).first(frame.answerLength);
 
@@ -141,6 +146,10 @@ bool UsbDevice::control(const DEV_CMD& command, DEV_RESP& response) {
       if (attempt > 1) trace_.recovered(kControl, "");
       if (isPoll) pollTrace_ = kFailures;
       ladderStep_ = 0;
+      if (log_ && !isPoll && !isHandshake(command.bulkMi)) {
+        log_->record("CONTROL", "SEND", bytesOf(frame));
+        log_->record("CONTROL", "RECV", answer);
+      }
       return answered(command, answer, response);
     }
     if (pollTrace_ & kFailures) explain(fault, frame, answer);
@@ -182,40 +191,52 @@ std::int32_t UsbDevice::resultOf(char status) const {
   return kResultDeviceError;
 }
 
-std::vector<Byte> UsbDevice::bulkFrame(const DEV_CMD& command, const ExecOptions& options) {
-  std::vector<Byte> frame;
-  frame.reserve(sizeof(CommandHead) + command.data.size());
-  const auto append = [&](std::span<const Byte> bytes) { frame.insert(frame.end(), bytes.begin(), bytes.end()); };
-  if (deviceClass_ == DeviceClass::Usb1) {
-    append(bytesOf(ShortCommandHead{.mi = command.bulkMi,
-                                    .parameter = {{command.parameter[1], command.parameter[2]}},
-                                    .length = command.data.size()}));
-  } else {
-    const bool isPlain = deviceClass_ == DeviceClass::Usb3;
-    append(bytesOf(CommandHead{.mi = command.bulkMi,
-                               .length = command.data.size() + 12,
-                               .sequenceId = sequence_.take(),
-                               .secureFlag = options.hostIdentity && !isPlain,
-                               .expand = profile_.expandByte ? expandByte_.load() : Byte(0),
-                               .crc = settings_.crc ? crc16(command.data) : 0,
-                               .parameter = command.parameter}));
-    trace_(DevCommTraceNormal, kBulk, "Sent Seq:%d", int(sequence_.lastSent()));
-  }
-  append(command.data);
-  return frame;
-}
-
-UsbDevice::Sent UsbDevice::send(std::span<const Byte> frame, const Deadline& end) {
-  trace_.data(kBulk, "=>", frame);
+UsbDevice::Sent UsbDevice::send(const Exchange& exchange) {
+  const auto& [command, options, response, end] = exchange;
   if (port_ && !claimed_) claimed_ = port_->claim();
   if (!claimed_) {
     trace_.retried(kBulk, "WriteFile failed. The device is absent, or another process uses it.");
     return Sent::No;
   }
-  const Transfer written = port_->write(frame, end.left());
-  if (written.count == frame.size()) return Sent::Whole;
-  trace_.retried(kBulk, "Failed to send whole data. BytesToWrite=%d, BytesWritten=%d", frame.size(), written.count);
+  // A secure message is made last, for the very id that its head will have.
+  const auto data = options.message ? options.message->bytes(sequence_.peek()) : command.data;
+  if (options.message && data.empty()) return Sent::Outdated;
+
+  const std::vector<Byte> head = commandHead(exchange, data);
+  const std::size_t size = head.size() + data.size();
+  trace_.data(kBulk, "=>", head, isHandshake(command.bulkMi) ? std::span<const Byte>() : data);
+  const Transfer written = port_->write(head, data, end.left());
+  if (written.count == size) {
+    if (log_ && isHandshake(command.bulkMi)) log_->record("BULK", "SEND", head);
+    if (log_ && !options.message && !options.isFirmware) log_->sent(head, data);
+    return Sent::Whole;
+  }
+  trace_.retried(kBulk, "Failed to send whole data. BytesToWrite=%d, BytesWritten=%d", size, written.count);
   return written.end == Transfer::End::Gone || !port_->present() ? Sent::Perhaps : Sent::No;
+}
+
+std::vector<Byte> UsbDevice::commandHead(const Exchange& exchange, std::span<const Byte> data) {
+  const auto bytes = [](const auto& head) { return std::vector<Byte>(bytesOf(head).begin(), bytesOf(head).end()); };
+  const auto& [command, options, response, end] = exchange;
+  const auto& parameter = command.parameter;
+  if (deviceClass_ == DeviceClass::Usb1)
+    return bytes(
+        ShortCommandHead{.mi = command.bulkMi, .parameter = {{parameter[1], parameter[2]}}, .length = data.size()});
+
+  CommandHead head{.mi = command.bulkMi, .length = data.size() + 12, .sequenceId = sequence_.take()};
+  head.secureFlag = options.message && options.message->hostIdentity;
+  head.parameter[0] = parameter[0];
+  if (!options.isFirmware) {
+    head.parameter = parameter;
+    if (profile_.expandByte) head.expand = expandByte_;
+  }
+  if (checksCrc(options)) head.crc = crc16(data);
+  trace_(DevCommTraceNormal, kBulk, "Sent Seq:%d", int(head.sequenceId));
+  return bytes(head);
+}
+
+bool UsbDevice::checksCrc(const ExecOptions& options) const {
+  return settings_.crc && (profile_.firmwareCrc || !options.isFirmware);
 }
 
 AnswerReader UsbDevice::reader(const DEV_CMD& command) {
@@ -223,33 +244,30 @@ AnswerReader UsbDevice::reader(const DEV_CMD& command) {
           lengthOr64(command.bulkHeadReadLength)};
 }
 
-bool UsbDevice::asksAtOnce() const {
-  return deviceClass_ != DeviceClass::Usb1 && deviceClass_ != DeviceClass::Usb3 && !resetsItself();
-}
-
-BulkEnd UsbDevice::bulk(const DEV_CMD& command, DEV_RESP& response, Time timeout, const ExecOptions& options) {
-  const Deadline end(timeout.count() > 0 ? timeout : settings_.timeout);
-  const Sent sent = send(bulkFrame(command, options), end);
-  if (sent == Sent::No) {
-    std::this_thread::sleep_for(waits.betweenTries);
-    reconnect();
-    return BulkEnd::NotSent;
+BulkEnd UsbDevice::bulk(const DEV_CMD& command, const ExecOptions& options, Time timeout, DEV_RESP& response) {
+  const Exchange exchange{command, options, response, Deadline(timeout.count() > 0 ? timeout : settings_.timeout)};
+  switch (send(exchange)) {
+    case Sent::Outdated: return BulkEnd::Outdated;
+    case Sent::No:
+      std::this_thread::sleep_for(waits.betweenTries);
+      reconnect();
+      return BulkEnd::NotSent;
+    case Sent::Perhaps:
+      response.result = kResultCommunication;
+      awaitReturn(exchange.end);
+      return BulkEnd::Lost;
+    case Sent::Whole: break;
   }
   response.result = kResultCommunication;
-  if (sent == Sent::Perhaps) {
-    awaitReturn(end);
-    return BulkEnd::Lost;
-  }
-  if (options.askForAnswer && asksAtOnce()) {
-    std::this_thread::sleep_for(settings_.beforeAskingAgain);
-    const bool came = readPrevious(command, response, timeout, PreviousAnswer::Collect);
-    return came ? BulkEnd::Answered : BulkEnd::Lost;
-  }
-  return collect(command, response, end, options);
+  const bool asksAtOnce = deviceClass_ != DeviceClass::Usb1 && deviceClass_ != DeviceClass::Usb3 && !resetsItself();
+  if (!options.askForAnswer || !asksAtOnce) return collect(exchange);
+  std::this_thread::sleep_for(settings_.beforeAskingAgain);
+  const bool came = readPrevious(command, options, timeout, PreviousAnswer::Same, response);
+  return came ? BulkEnd::Answered : BulkEnd::Lost;
 }
 
-BulkEnd UsbDevice::collect(const DEV_CMD& command, DEV_RESP& response, const Deadline& end,
-                           const ExecOptions& options) {
+BulkEnd UsbDevice::collect(const Exchange& exchange) {
+  const auto& [command, options, response, end] = exchange;
   AnswerReader answers = reader(command);
   while (const auto head = answers.next(end)) {
     const bool isAnswer = fits(*head, answers, command.bulkMi);
@@ -263,15 +281,10 @@ BulkEnd UsbDevice::collect(const DEV_CMD& command, DEV_RESP& response, const Dea
       return BulkEnd::SendAgain;
     }
     if ((isAnswer || isReport) && isOfLastCommand(*head)) {
-      const Taken taken = take(answers, *head, end, response);
+      if (isReport) trace_(DevCommTraceNormal, kBulk, "## No check MI ##");
+      const Taken taken = take(answers, *head, exchange);
       if (taken == Taken::No) break;
-      if (taken == Taken::Damaged) return BulkEnd::Lost;
-      if (isReport) {
-        trace_(DevCommTraceNormal, kBulk, "## No check MI ##");
-        const auto first = answers.firstBytes().first(head->size);
-        response.data.insert(response.data.begin(), first.begin(), first.end());
-      }
-      return BulkEnd::Answered;
+      return taken == Taken::Yes ? BulkEnd::Answered : BulkEnd::Lost;
     }
     answers.skip(end);
     if (resetsItself()) return BulkEnd::Lost;
@@ -306,32 +319,46 @@ bool UsbDevice::asksForCommand(const AnswerHead& head) const {
   return !code.empty() && head.status == 'F' && sameText(head.errorCode.substr(0, code.size()), code);
 }
 
-UsbDevice::Taken UsbDevice::take(AnswerReader& answers, const AnswerHead& head, const Deadline& end,
-                                 DEV_RESP& response) const {
+UsbDevice::Taken UsbDevice::take(AnswerReader& answers, const AnswerHead& head, const Exchange& exchange) {
+  const auto& [command, options, response, end] = exchange;
   trace_(DevCommTraceNormal, kBulk, "Data Length: %d", head.declared);
-  if (!answers.takeRest(response.data, end)) {
-    response.data.clear();
-    return Taken::No;
+  const bool isWhole = answers.takeRest(response.data, end);
+  const auto first = answers.firstBytes(), headBytes = first.first(head.size);
+  if (isHandshake(head.mi)) {
+    trace_.data(kBulk, "<=", headBytes);
+  } else {
+    trace_.data(kBulk, "<=", first);
+    if (head.total > first.size())
+      trace_.data(kBulk, "<==", std::span(response.data).subspan(first.size() - head.size));
   }
-  trace_.data(kBulk, "<=", answers.firstBytes());
-  if (response.data.size() + head.size > answers.firstBytes().size()) trace_.data(kBulk, "<==", response.data);
-  if (!isIntact(head, response.data)) {
+  if (!isWhole || !isIntact(head, response.data, checksCrc(options))) {
     response = {.result = kResultCommunication};
-    return Taken::Damaged;
+    return isWhole ? Taken::Damaged : Taken::No;
   }
   response.result = resultOf(head.status);
   response.errorCode = head.errorCode;
   response.declaredLength = head.declared;
+  logAnswer(headBytes, exchange);
+  // Messages of the secure channel are handed over whole.
+  if (options.message || head.mi != command.bulkMi)
+    response.data.insert(response.data.begin(), headBytes.begin(), headBytes.end());
   return Taken::Yes;
 }
 
-bool UsbDevice::isIntact(const AnswerHead& head, std::span<const Byte> data) const {
+// What came sealed is logged once it is open; of a handshake only the heads are.
+void UsbDevice::logAnswer(std::span<const Byte> head, const Exchange& exchange) {
+  if (!log_ || exchange.options.isFirmware || exchange.command.bulkMi == 0) return;
+  if (isHandshake(exchange.command.bulkMi)) log_->record("BULK", "RECV", head);
+  if (!exchange.options.message) log_->received(head, exchange.response.data);
+}
+
+bool UsbDevice::isIntact(const AnswerHead& head, std::span<const Byte> data, bool checksCrc) const {
   if (head.size != kAnswerHead) return true;
   if (head.declared + kUncounted > head.total) {
     trace_.retried(kBulk, "Invalid Data Length: %d", head.declared);
     return false;
   }
-  if (!settings_.crc || head.crc == 0 || head.declared <= kCountedHead) return true;
+  if (!checksCrc || head.crc == 0 || head.declared <= kCountedHead) return true;
   const std::uint16_t crc = crc16(data.first(std::min<std::size_t>(data.size(), head.declared - kCountedHead)));
   if (crc == head.crc) {
     trace_(DevCommTraceNormal, kBulk, "CRC16 [0x%X] Result Ok.", crc);

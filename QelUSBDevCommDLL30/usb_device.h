@@ -11,22 +11,28 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 
 #include "QelUSBDevCommDLL30/answer_reader.h"
+#include "QelUSBDevCommDLL30/comm_log.h"
 #include "QelUSBDevCommDLL30/comm_trace.h"
 #include "QelUSBDevCommDLL30/dev_comm.h"
 #include "QelUSBDevCommDLL30/device_profile.h"
 #include "QelUSBDevCommDLL30/frames.h"
 #include "QelUSBDevCommDLL30/waits.h"
 #include "platform/usb_port.h"
+#include "secure-channel/handshake.h"
 
 // How a command goes out and its answer comes back.
 struct ExecOptions {
-  bool askForAnswer = false;   // with a read-previous request, at once
-  bool securePayload = false;  // the data is an encrypted message
-  bool hostIdentity = false;   // byte 5 of the head: the session knows this host
-  bool mayAskAgain = true;     // the device may ask for the command once more
+  bool askForAnswer = false;  // with a read-previous request, at once
+  bool mayAskAgain = true;    // the device may ask for the command once more
+  bool isFirmware = false;
+  // Of the secure channel: gives the data in place of the command's. Its answer is handed over whole, head first.
+  const SecureMessage* message = nullptr;
+
+  std::size_t sizeOf(const DEV_CMD& command) const { return message ? message->size : command.data.size(); }
 };
 
 enum class BulkEnd {
@@ -34,12 +40,7 @@ enum class BulkEnd {
   NotSent,    // the device never had the whole frame: it may be sent again
   Lost,       // the command may have run; only its answer may be asked for
   SendAgain,  // the device asks for the command once more
-};
-
-enum class PreviousAnswer : Byte {
-  Collect = 0,   // the answer of the last command sent; without a bulk MI the one that is there
-  Announce = 1,  // only asks whether there is one, before a new secure session
-  Renewed = 2,   // the answer again, under the new session
+  Outdated,   // not sent: the message belongs to a secure session that ended with its connection
 };
 
 class UsbDevice {
@@ -51,15 +52,20 @@ class UsbDevice {
   // Reads the settings and looks for the device. When it is absent, each later command looks again.
   bool connect();
   void disconnect();
-  bool isWanted() const { return wanted_; }  // connected and not disconnected, present or not
-  void release();                            // lets other processes use its bulk pipes
+  bool isWanted() const { return wanted_; }        // connected and not disconnected, present or not
+  unsigned openings() const { return openings_; }  // of its port so far
+  void release();                                  // lets other processes use its bulk pipes
+  void startLog();                                 // once, before the first connect
 
   // Stops a running command of another thread, with control requests alone.
   bool cancel(const DEV_CMD& command) const;
 
-  bool control(const DEV_CMD& command, DEV_RESP& response);
-  BulkEnd bulk(const DEV_CMD& command, DEV_RESP& response, Time timeout, const ExecOptions& options);
-  bool readPrevious(const DEV_CMD& command, DEV_RESP& response, Time timeout, PreviousAnswer which);
+  bool control(const DEV_CMD& command, const ExecOptions& options, DEV_RESP& response);
+  BulkEnd bulk(const DEV_CMD& command, const ExecOptions& options, Time timeout, DEV_RESP& response);
+  bool readPrevious(const DEV_CMD& command, const ExecOptions& options, Time timeout, PreviousAnswer which,
+                    DEV_RESP& response);
+  // Sends an image, waits until the device has restarted, and finds it again.
+  bool updateFirmware(const DEV_CMD& command, const ExecOptions& options, Time timeout, DEV_RESP& response);
 
   // Learns the device's last sequence id, unless it is known. False: the device doesn't tell.
   bool resynchronise(const DEV_CMD& command);
@@ -68,56 +74,65 @@ class UsbDevice {
   void awaitEndpointReset();
   void setExpandByte(Byte configuration) { expandByte_ = configuration; }
 
+  std::int32_t resultOf(char status) const;
+  const std::string& name() const { return name_; }
   const DeviceProfile& profile() const { return profile_; }
   const DeviceSettings& settings() const { return settings_; }
   const DeviceTrace& trace() const { return trace_; }
-  const std::string& name() const { return name_; }
+  CommLog* log() { return log_ ? &*log_ : nullptr; }
 
  private:
   enum class Fault { None, Request, NoByte, DriverError, Length, Echo };
-  enum class Sent { Whole, Perhaps, No };
+  enum class Sent { Whole, Perhaps, No, Outdated };
   enum class Taken {
     Yes,
     Damaged,  // its count or checksum is wrong
     No,       // its bytes didn't come
     None,     // the device has no answer, or says nothing
   };
+  struct Exchange {
+    const DEV_CMD& command;
+    const ExecOptions& options;
+    DEV_RESP& response;
+    const Deadline end;
+  };
 
   std::shared_ptr<UsbPort> port() const;
   void setPort(std::shared_ptr<UsbPort> port);
-  bool reconnect();
-  void awaitReturn(const Deadline& end);
-  void climbLadder();
-  void repair(Fault fault, Time pause);
 
-  Bytes<3> controlDetail(const DEV_CMD& command) const;
-  ControlFrame controlFrame(const DEV_CMD& command) const;
+  Bytes<3> controlDetail(const DEV_CMD& command, std::size_t dataSize) const;
+  ControlFrame controlFrame(const DEV_CMD& command, std::size_t dataSize = 0) const;
   Fault request(UsbPort* port, const ControlFrame& frame, std::span<Byte> answer) const;
   void explain(Fault fault, const ControlFrame& frame, std::span<const Byte> answer) const;
   bool answered(const DEV_CMD& command, std::span<const Byte> answer, DEV_RESP& response);
 
-  std::vector<Byte> bulkFrame(const DEV_CMD& command, const ExecOptions& options);
-  Sent send(std::span<const Byte> frame, const Deadline& end);
+  Sent send(const Exchange& exchange);
+  std::vector<Byte> commandHead(const Exchange& exchange, std::span<const Byte> data);
   AnswerReader reader(const DEV_CMD& command);
-  BulkEnd collect(const DEV_CMD& command, DEV_RESP& response, const Deadline& end, const ExecOptions& options);
+  BulkEnd collect(const Exchange& exchange);
   bool fits(const AnswerHead& head, const AnswerReader& answers, Byte mi) const;
   bool isOfLastCommand(const AnswerHead& head) const;
   bool asksForCommand(const AnswerHead& head) const;
-  Taken take(AnswerReader& answers, const AnswerHead& head, const Deadline& end, DEV_RESP& response) const;
-  bool isIntact(const AnswerHead& head, std::span<const Byte> data) const;
-  std::int32_t resultOf(char status) const;
+  Taken take(AnswerReader& answers, const AnswerHead& head, const Exchange& exchange);
+  bool isIntact(const AnswerHead& head, std::span<const Byte> data, bool checksCrc) const;
+  bool checksCrc(const ExecOptions& options) const;
+  void logAnswer(std::span<const Byte> head, const Exchange& exchange);
 
+  bool reconnect();
+  void awaitReturn(const Deadline& end);
+  void climbLadder();
+  void repair(Fault fault, Time pause);
   void dropAnswer(const DEV_CMD& command, Time timeout);  // the one that lies in the device; learns its id
-  Taken fetchPrevious(const DEV_CMD& command, DEV_RESP& response, const Deadline& end, PreviousAnswer which);
-  std::optional<Byte> askForAnswer(const DEV_CMD& command, const Deadline& end, PreviousAnswer which);
+  Taken fetchPrevious(const Exchange& exchange, PreviousAnswer which);
+  std::optional<Byte> askForAnswer(const Exchange& exchange, PreviousAnswer which);
+  bool isWanted(const AnswerHead& head, const DEV_CMD& command, PreviousAnswer which);
+  bool collectFirmwareAnswer(const Exchange& exchange);
 
   // With the endpoint reset armed, class CQelUsb6 takes one answer for each request and no more.
   bool resetsItself() const { return settings_.armsReset && deviceClass_ == DeviceClass::Usb6; }
   bool resetsLikeShutter() const { return settings_.armsReset && deviceClass_ == DeviceClass::Usb5; }
   bool pollsArmReset() const { return resetsItself() && profile_.resetCommand == kSensorPoll; }
-  bool asksAtOnce() const;
   Bytes<3> resetDetail() const;
-  bool isWanted(const AnswerHead& head, const DEV_CMD& command, PreviousAnswer which);
   void armEndpointReset();
   void repairShutter(Fault fault);
 
@@ -127,10 +142,11 @@ class UsbDevice {
   const DeviceTrace trace_;
 
   DeviceSettings settings_;
+  std::optional<CommLog> log_;
   std::atomic<bool> wanted_ = false;
-  bool reconnected_ = false;      // since the last secure handshake
   mutable std::mutex portMutex_;  // `cancel` takes the port from another thread
   std::shared_ptr<UsbPort> port_;
+  unsigned openings_ = 0;
   bool claimed_ = false;
   bool absenceTraced_ = false;
 

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <mutex>
@@ -197,7 +196,7 @@ class Port final : public UsbPort {
 
   std::size_t takeKept(std::span<Byte> room) {
     const std::size_t count = std::min(room.size(), kept_.size());
-    std::memcpy(room.data(), kept_.data(), count);
+    std::copy_n(kept_.begin(), count, room.begin());
     kept_ = kept_.subspan(count);
     return count;
   }

@@ -13,6 +13,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
+constexpr char kBeside[] = ".new";  // behind the name of a file that is being replaced
+
 std::error_code lastError() { return {errno, std::generic_category()}; }
 
 }  // namespace
@@ -63,7 +65,7 @@ std::error_code replaceFile(const fs::path& file, std::string_view content, mode
 
   struct stat existing{};
   if (::stat(file.c_str(), &existing) == 0) mode = existing.st_mode & 07777;
-  const fs::path beside = file.string() + ".new" + std::to_string(::getpid()) + "-" + std::to_string(++counter);
+  const fs::path beside = file.string() + kBeside + std::to_string(::getpid()) + "-" + std::to_string(++counter);
   Descriptor fd(::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
   if (!fd) return lastError();
   if (!writeWhole(fd.get(), content) || ::fchmod(fd.get(), mode) != 0 || ::fdatasync(fd.get()) != 0 ||
@@ -75,6 +77,13 @@ std::error_code replaceFile(const fs::path& file, std::string_view content, mode
   Descriptor directory(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
   if (!directory || ::fsync(directory.get()) != 0) return lastError();
   return {};
+}
+
+void removeLeftovers(const fs::path& file) {
+  const std::string begin = file.filename().string() + kBeside;
+  std::error_code error;
+  for (fs::directory_iterator entry(file.parent_path(), error), end; !error && entry != end; entry.increment(error))
+    if (std::error_code ignored; entry->path().filename().string().starts_with(begin)) fs::remove(*entry, ignored);
 }
 
 std::optional<std::string> readFile(const fs::path& file, std::error_code* why) {

@@ -17,6 +17,9 @@ std::filesystem::path installationRoot();
 // Missing folders are made. The permissions of an existing file stay; `mode` is for a new one.
 std::error_code replaceFile(const std::filesystem::path& file, std::string_view content, mode_t mode = 0640);
 
+// Removes what a killed `replaceFile` has left beside the file. For a caller that no other writer can meet.
+void removeLeftovers(const std::filesystem::path& file);
+
 // One write on a file opened for append, so that processes share it without torn lines. Missing folders are made.
 bool appendToFile(const std::filesystem::path& file, std::string_view text, mode_t mode = 0640);
 

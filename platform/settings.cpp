@@ -13,8 +13,9 @@ namespace {
 constexpr std::string_view kBinary = "hex:";
 constexpr mode_t kOwnerOnly = 0600;  // the file holds a key
 
-bool sameTime(const timespec& left, const timespec& right) {
-  return left.tv_sec == right.tv_sec && left.tv_nsec == right.tv_nsec;
+bool sameFile(const struct stat& left, const struct stat& right) {
+  return left.st_ino == right.st_ino && left.st_dev == right.st_dev && left.st_size == right.st_size &&
+         left.st_mtim.tv_sec == right.st_mtim.tv_sec && left.st_mtim.tv_nsec == right.st_mtim.tv_nsec;
 }
 
 }  // namespace
@@ -31,23 +32,22 @@ Settings& Settings::ofInstallation() {
 
 std::shared_ptr<const IniFile> Settings::current() const {
   const std::lock_guard lock(mutex_);
-  struct stat now{}, then{};
+  struct stat now{};
   if (::stat(file_.c_str(), &now) != 0) {
     if (read_) content_ = std::make_shared<IniFile>(), read_.close();
     return content_;
   }
-  const bool same = read_ && ::fstat(read_.get(), &then) == 0 && now.st_ino == then.st_ino &&
-                    now.st_dev == then.st_dev && size_ == now.st_size && sameTime(changed_, now.st_mtim);
-  if (same) return content_;
+  if (read_ && sameFile(now, status_)) return content_;
 
   // The descriptor is opened before the read; a file that is replaced in between is read again next time.
+  struct stat then{};
   Descriptor opened(::open(file_.c_str(), O_RDONLY | O_CLOEXEC));
   if (!opened || ::fstat(opened.get(), &then) != 0) return content_;
   std::error_code error;
   auto content = IniFile::load("/proc/self/fd/" + std::to_string(opened.get()), &error);
   if (error) return content_;
   read_ = std::move(opened);
-  size_ = then.st_size, changed_ = then.st_mtim;
+  status_ = then;
   return content_ = std::make_shared<IniFile>(std::move(content));
 }
 
@@ -68,6 +68,7 @@ std::optional<std::vector<std::uint8_t>> Settings::binary(std::string_view key, 
 
 std::vector<IniFile::Entry> Settings::entries(std::string_view key) const { return current()->entries(key); }
 bool Settings::hasKey(std::string_view key) const { return current()->hasSection(key); }
+std::vector<std::string> Settings::keys() const { return current()->sections(); }
 
 std::error_code Settings::setText(std::string_view key, std::string_view name, std::string_view value) {
   return IniFile::update(file_, [&](IniFile& ini) { return ini.set(key, name, value); }, kOwnerOnly);

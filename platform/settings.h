@@ -4,10 +4,9 @@
 // Any process may write at any time, and technicians edit the file by hand. Readers see a change at once.
 #pragma once
 
-#include <sys/types.h>
+#include <sys/stat.h>
 
 #include <cstdint>
-#include <ctime>
 #include <filesystem>
 #include <memory>
 #include <mutex>
@@ -32,6 +31,7 @@ class Settings {
   std::optional<std::vector<std::uint8_t>> binary(std::string_view key, std::string_view name) const;
   std::vector<IniFile::Entry> entries(std::string_view key) const;
   bool hasKey(std::string_view key) const;
+  std::vector<std::string> keys() const;  // all of them, in file order
 
   std::error_code setText(std::string_view key, std::string_view name, std::string_view value);
   std::error_code setNumber(std::string_view key, std::string_view name, std::int64_t value);
@@ -47,7 +47,6 @@ class Settings {
   mutable std::mutex mutex_;
   // The file that was read stays open: so its inode number can't be given to one of its successors.
   mutable Descriptor read_;
-  mutable off_t size_ = 0;
-  mutable timespec changed_{};
+  mutable struct stat status_{};
   mutable std::shared_ptr<const IniFile> content_ = std::make_shared<IniFile>();
 };

@@ -13,11 +13,20 @@
 
 std::string formattedWith(std::string_view format, fmt::printf_args arguments) noexcept;
 
+// Fields of records ("LittleEndian") go in as the numbers that they hold.
+template <class Argument>
+decltype(auto) printfArgument(const Argument& argument) {
+  if constexpr (requires { typename Argument::Value; })
+    return static_cast<typename Argument::Value>(argument);
+  else
+    return (argument);
+}
+
 // printf formats such as "%04d%02d%02d", as documented. Never throws: a format that doesn't fit its
 // arguments comes back as it stands. Write %c and %s; %C and %S are unknown here.
 template <class... Arguments>
 std::string formatted(std::string_view format, const Arguments&... arguments) noexcept {
-  return formattedWith(format, fmt::make_format_args<fmt::printf_context>(arguments...));
+  return formattedWith(format, fmt::make_format_args<fmt::printf_context>(printfArgument(arguments)...));
 }
 
 // Device bytes as text: a zero byte ends it, others outside 0x20 to 0x7E become '?'.

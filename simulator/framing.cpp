@@ -5,6 +5,7 @@
 namespace {
 
 constexpr std::size_t kCommandHead = 16, kAnswerHead = 24;
+constexpr std::size_t kCheckerCommandHead = 8, kCheckerAnswerHead = 16, kCheckerPacket = 512;
 constexpr Byte kLastId = 127;
 
 // [0] mi, [1..3] bytes after byte 3, [4] id, [10..11] CRC-16 of the data or 0, [12..15] parameters
@@ -42,6 +43,38 @@ std::vector<Byte> commonAnswer(const Command& command, const MachineAnswer& answ
   return frame;
 }
 
+// [0] mi, [1] [2] parameters, [3..5] length. Some hosts count it from byte 6 on, others from byte 8.
+Command checkerCommand(std::span<const Byte> frame, std::size_t announced) {
+  Command command;
+  if (!frame.empty()) command.mi = frame[0];
+  const auto length = numberAt(frame, 3, 3);
+  if (frame.size() < kCheckerCommandHead || frame.size() != announced ||
+      (length + 6 != frame.size() && length + 8 != frame.size())) {
+    command.fault = "LEN";
+    return command;
+  }
+  std::copy_n(frame.begin() + 1, 2, command.parameters.begin() + 1);
+  command.body = frame.subspan(kCheckerCommandHead);
+  return command;
+}
+
+// [0] mi, [2] parameter, [3] whole length, then the same less 12, [12] status, [13..15] error code. Both lengths have
+// 24 bits; 32 in the long head of pictures.
+std::vector<Byte> checkerAnswer(const Command& command, const MachineAnswer& answer) {
+  std::vector<Byte> frame(std::max(kCheckerPacket, kCheckerAnswerHead + answer.data.size()));
+  std::ranges::copy(answer.data, frame.begin() + kCheckerAnswerHead);
+  const std::size_t width = command.mi == 'F' || command.mi == 'H' ? 4 : 3;
+  const auto size = static_cast<std::uint32_t>(frame.size());
+  frame[0] = command.mi;
+  if (width == 4) frame[2] = command.parameters[2];
+  putNumber(frame, 3, width, size);
+  putNumber(frame, 3 + width, width, size - 12);
+  frame[12] = static_cast<Byte>(answer.status);
+  std::copy_n(answer.code.begin(), std::min<std::size_t>(3, answer.code.size()), frame.begin() + 13);
+  return frame;
+}
+
 }  // namespace
 
 const Framing kCommonFraming{&commonCommand, &commonAnswer, kAnswerHead, 4, true};
+const Framing kCheckerFraming{&checkerCommand, &checkerAnswer, kCheckerAnswerHead, 6, false};

@@ -35,3 +35,4 @@ struct Framing {
 };
 
 extern const Framing kCommonFraming;
+extern const Framing kCheckerFraming;  // of the bill checker: no ids, no checksums, answers of 512 bytes or more

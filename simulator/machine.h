@@ -24,4 +24,6 @@ class Machine {
                                 std::span<const std::uint8_t> body) = 0;
   // Answer to a sensor poll, from byte 3 of the control answer on.
   virtual std::vector<std::uint8_t> sensors() { return {}; }
+  // Whether a control request of this class restarts the device.
+  virtual bool restartsOn(std::uint8_t /*controlClass*/) { return false; }
 };

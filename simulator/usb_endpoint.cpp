@@ -42,7 +42,9 @@ std::optional<UsbEndpoint::Reply> UsbEndpoint::control(std::span<const Byte, 8> 
     setStatus(frame, answer);
   std::size_t size = std::min<std::size_t>(numberAt(frame, 6, 2), answer.size());
   if (size > 0 && strikes(FaultKind::ShortControl)) --size;
-  return Reply{simulated_usb::kGood, {answer.begin(), answer.begin() + static_cast<std::ptrdiff_t>(size)}};
+  Reply reply{simulated_usb::kGood, {answer.begin(), answer.begin() + static_cast<std::ptrdiff_t>(size)}};
+  if (machine_.restartsOn(controlClass)) reply.then = restarting(controlClass);
+  return reply;
 }
 
 void UsbEndpoint::setStatus(std::span<const Byte, 8> frame, std::span<Byte> answer) {
@@ -186,13 +188,15 @@ std::optional<UsbEndpoint::Reply> UsbEndpoint::read(std::size_t room) {
 
 // How the device leaves once its last answer is read; empty when it stays.
 std::function<void()> UsbEndpoint::departure() {
-  if (std::exchange(lastAnswer_.restarts, false)) {
-    const bool stays = faults_.take(FaultKind::StayAway, last_.mi).has_value();
-    return [this, stays] { restart(stays ? milliseconds(0) : restartTime); };
-  }
+  if (std::exchange(lastAnswer_.restarts, false)) return restarting(last_.mi);
   if (const auto away = faults_.take(FaultKind::LeaveAfter, last_.mi))
     return [this, time = milliseconds(away->argument)] { leave(time); };
   return nullptr;
+}
+
+std::function<void()> UsbEndpoint::restarting(int mi) {
+  const auto away = faults_.take(FaultKind::StayAway, mi) ? milliseconds(0) : restartTime;
+  return [this, away] { restart(away); };
 }
 
 std::optional<UsbEndpoint::Reply> UsbEndpoint::recover(Byte step) {

@@ -79,6 +79,7 @@ class UsbEndpoint {
   void record(char pipe, std::span<const Byte> bytes, const char* fault = "");
   void moveAway(std::chrono::milliseconds away);
   std::function<void()> departure();
+  std::function<void()> restarting(int mi);
   bool presentNow() const { return !away_ || (returns_ && Clock::now() >= *returns_); }
 
   Machine& machine_;

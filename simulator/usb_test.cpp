@@ -6,6 +6,7 @@
 
 #include "platform/testing/test_root.h"
 #include "platform/usb_port.h"
+#include "simulator/devices.h"
 #include "simulator/plug.h"
 #include "simulator/scripted_machine.h"
 
@@ -222,6 +223,24 @@ TEST_F(SimulatedUsb, SpoilsAnswersUntilAskedAgain) {
     EXPECT_EQ(control("c0420a0000000400"), "004f4201") << line;
     EXPECT_EQ(read(64), kVersionAnswer) << line;
   }
+}
+
+TEST_F(SimulatedUsb, ObeysAnOperator) {
+  const auto marsk = SimulatedDevice::named("Marsk");
+  EXPECT_EQ(marsk->tell("fill B 20"), "done");
+  EXPECT_EQ(marsk->tell("contents"),
+            "A=1000 B=20 C=1000 D=1000 E=1000 reject=0 retract=0 forgery=0 slot=0 shutter=shut");
+  EXPECT_EQ(marsk->tell("shutter sticks"), "not understood: shutter sticks");
+  const auto scripted = SimulatedDevice::named("qel Shutter");
+  scripted->plugInto(root / "usb");
+  port = open("qel Shutter");
+  scripted->tell("answer V 0102");
+  scripted->tell("wrong-echo");
+  EXPECT_EQ(control("c043000000000300"), "004fbc");
+  ASSERT_TRUE(sendVersion(1));
+  EXPECT_EQ(read(64).substr(48), "0102 end");
+  EXPECT_EQ(scripted->tell("runs V"), "1");
+  EXPECT_EQ(scripted->tell("requests"), "Cc043000000000300 Cc041ff1000004000 O560c0000010000000000000000000000");
 }
 
 TEST(Fault, IsReadFromALine) {

@@ -18,15 +18,16 @@ struct Access {
   const SourceLocation& caller;
 
   void succeeded(const char* data, const std::string& value) const {
-    trace("INFORMATION", std::string("\tlpszKey = %s, \tlpszName = %s,") + data + value + ", ", "");
+    if (isTraced()) trace("INFORMATION", std::string("\tlpszKey = %s, \tlpszName = %s,") + data + value + ", ", "");
   }
   int failed(const char* what, int error) const {
-    trace("ERROR", std::string(what) + "\tlpszKey = %s, \tlpszName = %s, \t",
-          formatted("\tGetLastError()=%d, ", error));
+    if (isTraced())
+      trace("ERROR", std::string(what) + "\tlpszKey = %s, \tlpszName = %s, \t",
+            formatted("\tGetLastError()=%d, ", error));
     return 0;
   }
   int notRead() const {
-    return settings().hasKey(key) ? failed("Query Failed ", ENOENT) : failed("Open Failed ", ENOENT);
+    return isTraced() ? failed(settings().hasKey(key) ? "Query Failed " : "Open Failed ", ENOENT) : 0;
   }
   int written(const std::error_code& error, const char* data, const std::string& value) const {
     if (error) return failed("Write Failed ", error.value());
@@ -35,8 +36,8 @@ struct Access {
   }
 
  private:
+  static bool isTraced() { return Qel_IsTraced(kRegistryLevel); }
   void trace(const char* levelWord, const std::string& begin, const std::string& error) const {
-    if (!Qel_IsTraced(kRegistryLevel)) return;
     const std::string_view path = caller.file_name();
     Qel_TraceText(kRegistryLevel, "COMMON", "SP", levelWord, operation,
                   formatted(begin + "\tszsrcFile = [%s], \tnSrcLine = %d, ", std::string(key), std::string(name),

@@ -1,0 +1,62 @@
+// Images and firmware commands. The device starts its USB side anew after each of them, so they are sent once, and
+// the device is looked for again afterwards.
+#include <cstdlib>
+#include <thread>
+
+#include "QelUSBDevCommDLL30/command_driver.h"
+
+namespace {
+
+constexpr std::string_view kOperation = "UpdateFirmware";
+
+}  // namespace
+
+std::int32_t updateFirmware(UsbDevice& device, const DEV_CMD& command, UsbDevice::Time timeout,
+                            const ExecOptions& options, DEV_RESP& response) {
+  if (command.data.size() > kLongestFirmware) {
+    device.trace()(DevCommTraceError, kOperation, "Invalid data size=%d", command.data.size());
+    return kDevDataTooLong;
+  }
+  if (!device.resynchronise(command) || !device.control(command, options, response)) return kDevControlFailed;
+  response = {};
+  return device.updateFirmware(command, options, timeout, response) ? kDevDone : kDevAnswerLost;
+}
+
+bool UsbDevice::updateFirmware(const DEV_CMD& command, const ExecOptions& options, Time timeout, DEV_RESP& response) {
+  bool isAnswered = true;
+  if (command.bulkMi == 0) {
+    response = {.result = kResultSuccess, .errorCode = "000000"};
+  } else {
+    const Exchange exchange{command, options, response, Deadline(timeout.count() > 0 ? timeout : settings_.timeout)};
+    if (send(exchange) != Sent::Whole) return false;
+    response.result = kResultCommunication;
+    isAnswered = collectFirmwareAnswer(exchange);
+  }
+
+  std::this_thread::sleep_for(settings_.afterFirmware);
+  const Deadline end(timeout);
+  while (!reconnect()) {
+    if (end.passed()) {
+      trace_(DevCommTraceError, kOperation, "Timeout error");
+      return false;
+    }
+    std::this_thread::sleep_for(waits.betweenTries);
+  }
+  trace_(DevCommTraceNormal, kOperation, "Success");
+  return isAnswered;
+}
+
+bool UsbDevice::collectFirmwareAnswer(const Exchange& exchange) {
+  AnswerReader answers = reader(exchange.command);
+  while (const auto head = answers.next(exchange.end)) {
+    if (fits(*head, answers, exchange.command.bulkMi)) {
+      if (isOfLastCommand(*head)) return take(answers, *head, exchange) == Taken::Yes;
+      // This device may have counted its restart; its verdict stays unknown then.
+      if (profile_.firmwareCrc && std::abs(head->sequenceId - sequence_.lastSent()) == 2) return true;
+    }
+    answers.skip(exchange.end);
+  }
+  if (answers.timedOut()) exchange.response.result = kResultTimeOut;
+  trace_(DevCommTraceError, kOperation, "Failed to receive bulk header. error=%d.", answers.error());
+  return false;
+}

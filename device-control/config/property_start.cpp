@@ -1,0 +1,102 @@
+// How CQelVornProperty comes into being: the options of options.def and what some banks need.
+
+#include <random>
+
+#include "device-control/config/option_rows.h"
+#include "device-control/config/qel_vorn_property.h"
+#include "device-control/support/qel_registry.h"
+#include "device-control/support/qel_trace.h"
+#include "device-control/support/vorn_trace.h"
+#include "platform/files.h"
+#include "platform/ini_file.h"
+#include "platform/settings.h"
+
+namespace {
+
+constexpr char kTag[] = "CQelVornProperty::CQelVornProperty";
+
+std::string storedPath(const OptionRow& row) {
+  std::string text = Qel_GetRegStringValue(row.key, row.name, row.text, false);
+  while (text.size() > 1 && (text.ends_with('/') || text.ends_with('\\'))) text.pop_back();
+  return installationRoot() / text;
+}
+
+// The log knows the folders by the names of old.
+void tracePathDefault(const OptionRow& row) {
+  std::string_view word = row.name;
+  if (word == "RegisterSerialNumberListDir") word = "RegSerialNoDir";
+  if (word == "RejectInfoDir") word = "RejInfoDir";
+  if (word == "BackUpPath") word = "BCBackupDir";
+  TraceInformation("CQelVornProperty::CQelVornProperty()", "## SPath Check ## \t[m_sz%s]\t[%s]", word,
+                   (installationRoot() / row.text).string());
+}
+
+std::string drawnKey() {
+  std::random_device random;
+  std::uniform_int_distribution<int> digit('0', '9');
+  std::string key(8, '0');
+  for (char& c : key) c = static_cast<char>(digit(random));
+  return key;
+}
+
+}  // namespace
+
+CQelVornProperty::CQelVornProperty() {
+  static_assert(kOptionRows.size() == static_cast<std::size_t>(Option::kCount));
+  Qel_SetTraceLevel(storedNumber(keys::kCommon, "dwTraceLevel", 1));
+  for (std::size_t i = 0; i < kOptionRows.size(); ++i) {
+    const OptionRow& row = kOptionRows[i];
+    if (row.kind == OptionKind::kNumber) set(static_cast<Option>(i), storedNumber(row.key, row.name, row.number));
+    if (row.kind == OptionKind::kText) values_[i].text = Qel_GetRegStringValue(row.key, row.name, row.text, false);
+    if (row.kind == OptionKind::kPath) tracePathDefault(row), values_[i].text = storedPath(row);
+  }
+  set(Option::GetShutterRetryCount4Retract,
+      storedNumber(keys::kAutoRecovery, "dwShutterRetryCount4Retract", stored(Option::GetShutterRetryCount)));
+  if (GetKeyManagement().empty()) drawKey();
+  if (GetBankCode() == 7) completeMachineNumber();
+  if (GetBankCode() == 2) readSerialNumberRules();
+
+  dispenseLimits_ = dispenseLimitsFrom(GetMaxDispenseCountPerValue());
+  noteValues_ = noteValuesFrom(GetValuesOfBillCST());
+  for (auto& [name, text] : Settings::ofInstallation().entries(keys::kSnrInfoMapping))
+    snrMapping_.try_emplace(name, text);
+  TraceAlways("CSNRMappingTable::EnumRegistry", "dwCount [%d] ", snrMapping_.size());
+  traceOptions();
+}
+
+// The key of the files with serial numbers. Without one they are not written, so a failure here costs those files
+// and nothing else.
+void CQelVornProperty::drawKey() {
+  std::string key = drawnKey();
+  if (Qel_SetRegStringValue(keys::kSysConfig, "KeyManagement", key))
+    values_[static_cast<std::size_t>(Option::GetKeyManagement)].text = std::move(key);
+  else
+    TraceError(kTag, "Could not store a new KeyManagement: no serial number file will be written");
+}
+
+// Bank 7: the number of the terminal ends the machine number.
+void CQelVornProperty::completeMachineNumber() {
+  constexpr std::size_t kModel = 11, kNumber = 16, kNumberLength = 8;
+  std::string& machine = values_[static_cast<std::size_t>(Option::GetFsnMachineSNo)].text;
+  const std::string terminal = Qel_GetRegStringValue(keys::kSnr, "PS_ATMNo", "", false);
+  if (terminal.empty() || machine.size() < kNumber)
+    return TraceError(kTag, "PS_ATMNo [%s] or FsnMachineSNo [%s] is too short: the machine number stays", terminal,
+                      machine);
+  machine = machine.substr(0, kNumber) + terminal.substr(0, kNumberLength);
+  Qel_SetRegStringValue(keys::kSnr, "PS_MachineSNo", machine.substr(kModel));
+}
+
+// Bank 2 keeps the rules for its serial numbers in a file that its own programs read too.
+void CQelVornProperty::readSerialNumberRules() {
+  constexpr std::uint32_t kDays = 120;
+  const auto file = GetSPSerialNoDir() / "Config/SPSerialNoCfg.ini";
+  std::error_code error;
+  const IniFile rules = IniFile::load(file, &error);
+  if (error == std::errc::no_such_file_or_directory)
+    error = IniFile::update(file, [](IniFile& ini) {
+      return ini.set("CFG", "SavaTime", std::to_string(kDays)) && ini.set("CFG", "IsNeedDailyRecord", "1");
+    });
+  if (error) TraceError(kTag, "Could not read or make %s: %s", file.string(), error.message());
+  set(Option::GetSerialNumberDaysToLeft, numberFrom(rules.get("CFG", "SavaTime", "")).value_or(kDays));
+  needDailyRecord_ = rules.get("CFG", "IsNeedDailyRecord", "1") != "0";
+}

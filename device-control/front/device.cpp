@@ -1,0 +1,168 @@
+#include "device-control/front/device.h"
+
+#include "device-control/front/cash_units.h"
+#include "device-control/support/keys.h"
+#include "device-control/support/qel_registry.h"
+#include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
+
+namespace {
+
+constexpr auto kVersion = "V 04.21.56";
+
+MixOptions mixOptions(const CQelVornProperty& options) {
+  return {.defaultAlgorithm = options.GetDefaultAlgo(),
+          .spareSmallUnits = (options.GetConfigDispense() & 1) != 0,
+          .secondNote = options.IsMixMode()};
+}
+
+}  // namespace
+
+CQelVornDev::CQelVornDev(ServiceHost& programs, Host& host, std::unique_ptr<IBillRecycler> recycler,
+                         const FrontWaits& waits)
+    : programs_(programs),
+      host_(host),
+      options_(host.options),
+      waits_(waits),
+      recycler_(std::move(recycler)),
+      mix_(mixOptions(host.options)),
+      events_(programs, host.options),
+      errors_(*recycler_, host, events_),
+      view_(*recycler_, host, events_, errors_),
+      position_(*recycler_, host, view_, events_, waits_) {
+  constexpr auto kTag = "CQelVornDev::CQelVornDev";
+  TraceNormal(kTag, "SP Version: %s Build: %s %s", kVersion, __DATE__, __TIME__);
+  for (const auto& name : {options_.GetCDM(), options_.GetCIM()})
+    Qel_SetRegStringValue("SOFTWARE\\ATM\\SP_Version", name, kVersion);
+  for (const auto& [name, set] : {std::pair("dwResetControl", options_.GetResetControl()),
+                                  std::pair("dwEnableSubDispense", options_.GetEnableSubDispense()),
+                                  std::pair("dwEnableTranInfo", std::uint32_t{options_.IsEnableTranInfo()})})
+    if (set) TraceWarning(kTag, "%s is set, but this version doesn't know it: it counts as 0", name);
+}
+
+CQelVornDev::~CQelVornDev() {
+  if (monitor_.joinable()) Close();
+}
+
+int CQelVornDev::Open() {
+  constexpr auto kTag = "CQelVornDev::Open";
+  TraceNormal(kTag, "call Open");
+  if ((options_.GetConvPCU2LCU() & 0xE00) && !options_.CheckDllFileVersion()) {
+    host_.errors.store("9513600");
+    return xfs::kConnectionLost;
+  }
+  if (const int result = recycler_->ConnectDevice(); result != 0) {
+    TraceError(kTag, "Failed to ConnectDevice with return=%d", result);
+    return result;
+  }
+  recycler_->GetConfiguration(capabilities_);
+  const auto p6 = options_.GetP6Control();
+  host_.extraValues.publish(xfs::kCimCapabilities, "P6", p6 == 3 ? "2" : p6 == 1 ? "1" : "");
+  if (options_.GetReportExtraInfo()) host_.extraValues.publish(xfs::kCdmCapabilities, "Version", kVersion);
+  host_.extraValues.publish(xfs::kCimCapabilities, "SP_TYPE_NAME", "Marsk_Kavo40");
+  host_.extraValues.publish(xfs::kCimCapabilities, "UNIT_TYPE_NAME", "Marsk");
+
+  view_.setConfigured();
+  view_.refresh();
+  recycler_->Initialize(true, false);  // a failure shows in the status
+  const auto picture = view_.refresh();
+  if (picture.status.device == kDeviceOffline)
+    view_.expectConfiguration();
+  else
+    publishSerialNumbers();
+  publishBCSerialNo();
+  if (const auto code = errors_.stored(); isError(code)) errors_.publish(code);
+  if (options_.GetBetterNoteInfoThanErrRate() == 2 && picture.status.cashInStacker == 1) recycler_->SetFullInitialize();
+  monitor_ = std::jthread([this](const std::stop_token& stop) { Run(stop); });
+  return 0;
+}
+
+int CQelVornDev::Close() {
+  TraceNormal("CQelVornDev::Close", "call Close");
+  monitor_ = {};  // stops and joins: nobody may use the device while it is disconnected
+  recycler_->DisconnectDevice();
+  return 0;
+}
+
+void CQelVornDev::Run(const std::stop_token& stop) {
+  TraceNormal("CQelVornDev::Run", ">>> Begin Thread");
+  const std::chrono::milliseconds interval(options_.GetStatusPollingTime());
+  do {
+    watch();
+    view_.startSystemEvents();
+  } while (pause(stop, interval));
+  TraceNormal("CQelVornDev::Run", "<<< End Thread");
+}
+
+// One round. While a command runs the status stays live, but nothing is moved or configured beside it.
+void CQelVornDev::watch() {
+  const std::unique_lock command(command_, std::try_to_lock);
+  const auto picture = view_.refresh();
+  events_.post();
+  if (!command) return;
+  recycler_->GetCheckChangedCashUnitInfo(picture.status);
+  if (position_.look()) failedResets_ = 0;
+  if (view_.isConfigurationDue()) configureCashUnits();
+  events_.post();
+}
+
+void CQelVornDev::configureCashUnits() {
+  TraceNormal("CQelVornDev::Run", "Wait until the configuration completed...");
+  const int result = recycler_->ConfigureCashUnit(false);
+  view_.setConfigured();
+  view_.refresh();
+  if (result == 0 && serialNumber_.empty()) publishSerialNumbers();
+  publishBCSerialNo();
+}
+
+void CQelVornDev::publishSerialNumbers() {
+  if (!recycler_->IsFirmwareVersionAtLeast("011111")) return;
+  std::string recyclingUnit;
+  if (recycler_->ReadEEPROM(serialNumber_, recyclingUnit) != 0) return;
+  host_.extraValues.publish(xfs::kCdmStatus, options_.GetSerialNo(), serialNumber_);
+  host_.extraValues.publish(xfs::kCdmStatus, options_.GetRBUSerialNo(), recyclingUnit);
+}
+
+void CQelVornDev::publishBCSerialNo() {
+  if (bcSerialNumber_.empty() && recycler_->GetTibrantSerialNo(bcSerialNumber_) == 0)
+    host_.extraValues.publish(xfs::kCdmStatus, options_.GetBCSerialNo(), bcSerialNumber_);
+}
+
+void CQelVornDev::FireErrorEvents(int result) {
+  constexpr int kReset = 1, kMaintenance = 16, kInoperative = 2;
+  const auto tellUnits = [&](const Side& side) {
+    for (const auto& unit : side.units(*view_.now().record))
+      if (std::any_of(unit.physicalUnits.begin(), unit.physicalUnits.end(),
+                      [](const PCUINFO& physical) { return physical.usPStatus == kUnitInoperative; }))
+        events_.attach(side.unitErrorEvent, JsonOut{{"wFailure", kInoperative}, {"lpCashUnit", unitJson(side, unit)}});
+  };
+  switch (result) {
+    case xfs::kShutterNotOpen:
+    case xfs::kShutterNotClosed:
+    case xfs::kCimShutterNotOpen:
+    case xfs::kCimShutterNotClosed: view_.setDeviceError(); return errors_.raiseSystemError(kReset);
+    case xfs::kHardwareError: return errors_.raiseSystemError(failedResets_ >= 2 ? kMaintenance : kReset);
+    case xfs::kCashUnitError:
+      if (!unitErrorTold_) tellUnits(kCdm);
+      return;
+    case xfs::kCimCashUnitError: return tellUnits(kCim);
+    default: return;
+  }
+}
+
+int CQelVornDev::refusal(const Side& side, int position) const {
+  if (exchange_) {
+    TraceError("CQelVornDev::Execute", "%s is in an exchange state", side.name);
+    return side.code(xfs::kExchangeActive);
+  }
+  if (options_.GetCheckInvalidPosition() && position != 0 && !(position & capabilities_.positions)) {
+    TraceError("CQelVornDev::Execute", "Not supported position. %d", position);
+    return side.code(xfs::kUnsupportedPosition);
+  }
+  return 0;
+}
+
+std::optional<JsonOut> CQelVornDev::positionData() const {
+  if ((options_.GetServiceVersion() & 0xFF) < 16) return {};
+  return JsonOut{{"fwPosition", capabilities_.positions}};
+}

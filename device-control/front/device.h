@@ -1,0 +1,101 @@
+// CQelVornDev: the recycler as the terminal's programs see it, a dispenser (CDM) and a cash-in service (CIM).
+//
+// Commands run one after another under the command lock. Beside them a monitor watches the device, tells what has
+// changed, and closes the shutter when a customer has taken his notes. Information requests read the last view.
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+
+#include "device-control/front/cdm_types.h"
+#include "device-control/front/customer_position.h"
+#include "device-control/front/denomination.h"
+#include "device-control/front/device_view.h"
+#include "device-control/front/error_reports.h"
+#include "device-control/front/events.h"
+#include "device-control/front/mix.h"
+#include "device-control/front/service_host.h"
+
+class CQelVornDev : public ServedDevice {
+ public:
+  CQelVornDev(ServiceHost& programs, Host& host, std::unique_ptr<IBillRecycler> recycler, const FrontWaits& waits = {});
+  ~CQelVornDev() override;
+
+  int Open() override;
+  int Close() override;
+  Answer GetInfo(std::uint32_t category, const JsonIn* in) override;
+  Answer Execute(std::uint32_t command, const JsonIn* in) override;
+
+ private:
+  friend struct Dispatch;  // the tables of categories and commands
+
+  // device.cpp
+  void Run(const std::stop_token& stop);  // the monitor
+  void watch();
+  void configureCashUnits();
+  void publishSerialNumbers();
+  void publishBCSerialNo();
+  void FireErrorEvents(int result);
+
+  // information.cpp
+  Answer OnCdmGetStatus();
+  Answer OnCdmGetCapabilities();
+  Answer OnCdmGetCashUnitInfo();
+  Answer OnCdmGetTellerInfo(const WFSCDMTELLERINFO& request);
+  Answer OnCdmGetCurrencyExp();
+  Answer OnCdmGetMixTypes();
+  Answer OnCdmGetMixTable();
+  Answer OnCdmGetPresentStatus(const PositionInput& position);
+
+  // dispense.cpp; the choice of notes is denomination.h
+  Answer OnCdmDenominate(const WFSCDMDENOMINATE& request);
+  Answer OnCdmDipsense(const JsonIn* in);
+  Denomination choose(std::uint16_t mixNumber, const std::optional<WFSCDMDENOMINATION>& wanted, bool checkCounts);
+  int prepareDispense();
+  int dispense(const WFSCDMDISPENSE& request, std::optional<WFSCDMDENOMINATION>& delivered);
+  int dispenseOnce(const WFSCDMDENOMINATION& notes, std::optional<WFSCDMDENOMINATION>& delivered);
+  bool takesFromLowUnit(const WFSCDMDENOMINATION& notes) const;
+  bool rejectLeftNotes();
+  void tellUnitError(const OPERATIONINFO& record, std::size_t unit, int failure);
+
+  // present_retract.cpp
+  Answer OnCdmPresent(const PositionInput& request);
+  Answer OnCdmReject();
+  Answer OnCdmRetract(const WFSCDMRETRACT& request);
+  Answer OnCdmCount(const WFSCDMCOUNT& request);
+  int presentNotes();
+  int closeBeforeTakingBack(const DeviceView::Picture& picture, int failure);
+  int refusedArea(const Side& side, int area, const OPERATIONINFO& record) const;
+
+  // shutters.cpp
+  Answer OnCdmOpenShutter(const std::optional<PositionInput>& request);
+  Answer OnCdmCloseShutter(const std::optional<PositionInput>& request);
+  std::optional<int> alreadyThere(const DeviceView::Picture& picture, int refused) const;
+
+  // What every handler asks first: 0, or that an exchange is active or the position isn't there.
+  int refusal(const Side& side, int position = 0) const;
+  // Of events about the slot; later service versions tell the positions.
+  std::optional<JsonOut> positionData() const;
+
+  ServiceHost& programs_;
+  Host& host_;
+  CQelVornProperty& options_;
+  const FrontWaits waits_;
+  const std::unique_ptr<IBillRecycler> recycler_;
+  const CSimpleMix mix_;
+  EventQueue events_;
+  ErrorReports errors_;
+  DeviceView view_;
+  CustomerPosition position_;
+
+  DEVICECAPS capabilities_;
+  std::string serialNumber_, bcSerialNumber_;
+
+  std::mutex command_;  // held by what moves notes or the shutter; the four below belong to it
+  bool exchange_ = false;
+  bool unitErrorTold_ = false;  // the running command has told which cash unit failed
+  int failedResets_ = 0;
+
+  std::jthread monitor_;  // last: it uses all the others
+};

@@ -1,0 +1,187 @@
+// Categories and commands, one row each, and what surrounds every command.
+#include <algorithm>
+
+#include "device-control/front/device.h"
+#include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
+
+namespace {
+
+template <class Input>
+bool isReadable(const JsonIn& in, Input& input) {
+  const auto wrong = readJson(in, input);
+  if (!wrong.empty()) TraceError("CQelVornDev::Execute", "Invalid input: %s", wrong);
+  return wrong.empty();
+}
+
+}  // namespace
+
+struct Dispatch {
+  using Handler = Answer (*)(CQelVornDev&, const JsonIn*);
+  struct Row {
+    std::uint32_t code;
+    const char* name;
+    Handler handler = nullptr;      // none: not supported
+    bool onlyInNormalMode = false;  // refused while the device is in a mode for technicians
+  };
+
+  static const Row* find(std::span<const Row> rows, std::uint32_t code) {
+    const auto row = std::ranges::find(rows, code, &Row::code);
+    return row == rows.end() ? nullptr : &*row;
+  }
+
+  // The parameter of a handler says what input it needs: a structure, an optional one, or none. One that takes the
+  // request itself reads it when it is ready to.
+  template <class Input>
+  static Answer callWith(CQelVornDev& device, Answer (CQelVornDev::*handler)(const Input&), const JsonIn* in) {
+    Input input;
+    if constexpr (json_fields::isOptional<Input>) {
+      if (in && !isReadable(*in, input.emplace())) return xfs::kInvalidData;
+    } else {
+      if (!in || !isReadable(*in, input)) return xfs::kInvalidData;
+    }
+    return (device.*handler)(input);
+  }
+  static Answer callWith(CQelVornDev& device, Answer (CQelVornDev::*handler)(), const JsonIn*) {
+    return (device.*handler)();
+  }
+  static Answer callWith(CQelVornDev& device, Answer (CQelVornDev::*handler)(const JsonIn*), const JsonIn* in) {
+    return (device.*handler)(in);
+  }
+  template <auto handler>
+  static Answer call(CQelVornDev& device, const JsonIn* in) {
+    return callWith(device, handler, in);
+  }
+
+  static const Row kCategories[], kCommands[];
+};
+
+constexpr bool kNormalMode = true;
+
+const Dispatch::Row Dispatch::kCategories[] = {
+    {301, "WFS_INF_CDM_STATUS", call<&CQelVornDev::OnCdmGetStatus>},
+    {302, "WFS_INF_CDM_CAPABILITIES", call<&CQelVornDev::OnCdmGetCapabilities>},
+    {303, "WFS_INF_CDM_CASH_UNIT_INFO", call<&CQelVornDev::OnCdmGetCashUnitInfo>},
+    {304, "WFS_INF_CDM_TELLER_INFO", call<&CQelVornDev::OnCdmGetTellerInfo>},
+    {306, "WFS_INF_CDM_CURRENCY_EXP", call<&CQelVornDev::OnCdmGetCurrencyExp>},
+    {307, "WFS_INF_CDM_MIX_TYPES", call<&CQelVornDev::OnCdmGetMixTypes>},
+    {308, "WFS_INF_CDM_MIX_TABLE", call<&CQelVornDev::OnCdmGetMixTable>},
+    {309, "WFS_INF_CDM_PRESENT_STATUS", call<&CQelVornDev::OnCdmGetPresentStatus>},
+    {351, "WFS_INF_CDM_CASHINFO_TRANSINFO"},
+    {352, "WFS_INF_CDM_CASHINFO_SN"},
+    {1301, "WFS_INF_CIM_STATUS"},
+    {1302, "WFS_INF_CIM_CAPABILITIES"},
+    {1303, "WFS_INF_CIM_CASH_UNIT_INFO"},
+    {1304, "WFS_INF_CIM_TELLER_INFO"},
+    {1305, "WFS_INF_CIM_CURRENCY_EXP"},
+    {1306, "WFS_INF_CIM_BANKNOTE_TYPES"},
+    {1307, "WFS_INF_CIM_CASH_IN_STATUS"},
+    {1308, "WFS_INF_CIM_GET_P6_INFO"},
+    {1309, "WFS_INF_CIM_GET_P6_SIGNATURE"},
+    {1310, "WFS_INF_CIM_GET_ITEM_INFO"},
+    {1311, "WFS_INF_CIM_POSITION_CAPABILITIES"},
+    {1351, "WFS_INF_CIM_CASHINFO_TRANSINFO"},
+    {1352, "WFS_INF_CIM_CASHINFO_SN"},
+};
+
+const Dispatch::Row Dispatch::kCommands[] = {
+    {301, "WFS_CMD_CDM_DENOMINATE", call<&CQelVornDev::OnCdmDenominate>},
+    {302, "WFS_CMD_CDM_DISPENSE", call<&CQelVornDev::OnCdmDipsense>, kNormalMode},
+    {303, "WFS_CMD_CDM_PRESENT", call<&CQelVornDev::OnCdmPresent>, kNormalMode},
+    {304, "WFS_CMD_CDM_REJECT", call<&CQelVornDev::OnCdmReject>, kNormalMode},
+    {305, "WFS_CMD_CDM_RETRACT", call<&CQelVornDev::OnCdmRetract>, kNormalMode},
+    {307, "WFS_CMD_CDM_OPEN_SHUTTER", call<&CQelVornDev::OnCdmOpenShutter>},
+    {308, "WFS_CMD_CDM_CLOSE_SHUTTER", call<&CQelVornDev::OnCdmCloseShutter>},
+    {309, "WFS_CMD_CDM_SET_TELLER_INFO"},
+    {310, "WFS_CMD_CDM_SET_CASH_UNIT_INFO", nullptr, kNormalMode},
+    {311, "WFS_CMD_CDM_START_EXCHANGE", nullptr, kNormalMode},
+    {312, "WFS_CMD_CDM_END_EXCHANGE", nullptr, kNormalMode},
+    {313, "WFS_CMD_CDM_OPEN_SAFE_DOOR"},
+    {315, "WFS_CMD_CDM_CALIBRATE_CASH_UNIT"},
+    {320, "WFS_CMD_CDM_SET_MIX_TABLE", nullptr, kNormalMode},
+    {321, "WFS_CMD_CDM_RESET", nullptr, kNormalMode},
+    {322, "WFS_CMD_CDM_TEST_CASH_UNITS", nullptr, kNormalMode},
+    {323, "WFS_CMD_CDM_COUNT", call<&CQelVornDev::OnCdmCount>},
+    {324, "WFS_CMD_CDM_SET_GUIDANCE_LIGHT"},
+    {325, "WFS_CMD_CDM_POWER_SAVE_CONTROL"},
+    {326, "WFS_CMD_CDM_PREPARE_DISPENSE"},
+    {351, "vendor CDM set transaction information"},
+    {1301, "WFS_CMD_CIM_CASH_IN_START", nullptr, kNormalMode},
+    {1302, "WFS_CMD_CIM_CASH_IN", nullptr, kNormalMode},
+    {1303, "WFS_CMD_CIM_CASH_IN_END", nullptr, kNormalMode},
+    {1304, "WFS_CMD_CIM_CASH_IN_ROLLBACK", nullptr, kNormalMode},
+    {1305, "WFS_CMD_CIM_RETRACT", nullptr, kNormalMode},
+    {1306, "WFS_CMD_CIM_OPEN_SHUTTER"},
+    {1307, "WFS_CMD_CIM_CLOSE_SHUTTER"},
+    {1308, "WFS_CMD_CIM_SET_TELLER_INFO"},
+    {1309, "WFS_CMD_CIM_SET_CASH_UNIT_INFO", nullptr, kNormalMode},
+    {1310, "WFS_CMD_CIM_START_EXCHANGE", nullptr, kNormalMode},
+    {1311, "WFS_CMD_CIM_END_EXCHANGE", nullptr, kNormalMode},
+    {1312, "WFS_CMD_CIM_OPEN_SAFE_DOOR"},
+    {1313, "WFS_CMD_CIM_RESET", nullptr, kNormalMode},
+    {1314, "WFS_CMD_CIM_CONFIGURE_CASH_IN_UNITS", nullptr, kNormalMode},
+    {1315, "WFS_CMD_CIM_CONFIGURE_NOTETYPES", nullptr, kNormalMode},
+    {1316, "WFS_CMD_CIM_CREATE_P6_SIGNATURE", nullptr, kNormalMode},
+    {1317, "WFS_CMD_CIM_SET_GUIDANCE_LIGHT"},
+    {1318, "WFS_CMD_CIM_CONFIGURE_NOTE_READER"},
+    {1319, "WFS_CMD_CIM_COMPARE_P6_SIGNATURE"},
+    {1320, "WFS_CMD_CIM_POWER_SAVE_CONTROL"},
+    {1321, "WFS_CMD_CIM_REPLENISH"},
+    {1322, "WFS_CMD_CIM_SET_CASH_IN_LIMIT"},
+    {1351, "vendor CIM set transaction information"},
+};
+
+Answer CQelVornDev::GetInfo(std::uint32_t category, const JsonIn* in) {
+  constexpr auto kTag = "CQelVornDev::GetInfo";
+  const auto* row = Dispatch::find(Dispatch::kCategories, category);
+  if (!row) return xfs::kInvalidCategory;
+  TraceInformation(kTag, "call %s", row->name);
+  if (!row->handler) return xfs::kUnsupportedCategory;
+  Answer answer = row->handler(*this, in);
+  TraceInformation(kTag, "return %d", answer.result);
+  return answer;
+}
+
+Answer CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
+  constexpr auto kTag = "CQelVornDev::Execute";
+  const std::lock_guard lock(command_);
+  struct Registered {  // as long as the command runs, whatever way it ends
+    CQelVornProperty& options;
+    ~Registered() { options.SetCurrentCommand(0); }
+  } registered{options_};
+  options_.SetCurrentCommand(command);
+  unitErrorTold_ = false;
+  if (command > 1300) events_.setDispensing(false);
+  const int code = static_cast<int>(command);
+  if (recycler_->IsCommandBlocked()) {
+    errors_.commandFailed(code, xfs::kHardwareError);
+    return xfs::kHardwareError;
+  }
+
+  const auto before = view_.now();
+  const auto* row = Dispatch::find(Dispatch::kCommands, command);
+  if (row && row->onlyInNormalMode && before.isAbnormal()) {
+    TraceNormal(kTag, "%s", row->name);
+    FireErrorEvents(xfs::kHardwareError);
+    events_.post();
+    return xfs::kHardwareError;
+  }
+  if (options_.IsUseDeviceStatusBusy()) events_.beginBusy(before.status.device);
+  if (row) TraceNormal(kTag, "call %s", row->name);
+  Answer answer = row && row->handler ? row->handler(*this, in) : Answer(xfs::kUnsupportedCommand);
+  if (command != xfs::kCdmDenominate) view_.refresh();
+  if (command == xfs::kCdmReject || command == xfs::kCdmRetract) {
+    events_.setDispensing(false);
+    recycler_->BeginCommand(300);
+  }
+  if (answer.result != 0) {
+    errors_.commandFailed(code, answer.result);
+    view_.publishErrorAgain();
+    FireErrorEvents(answer.result);
+    if (answer.result == -100) answer.result = xfs::kHardwareError;
+  }
+  events_.endBusy(view_.now().status.device);
+  events_.post();
+  TraceNormal(kTag, "return %d", answer.result);
+  return answer;
+}

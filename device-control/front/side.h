@@ -1,0 +1,47 @@
+// The dispenser (CDM) and the cash-in service (CIM) are twins: the same device seen from two sides. What differs
+// stands here.
+#pragma once
+
+#include "device-control/recycler/bill_recycler.h"
+#include "device-control/support/xfs_codes.h"
+
+struct Side {
+  Service service;
+  const char* name;
+  int base;  // of its commands, events and result codes: 300 or 1300
+  LogicalUnits OPERATIONINFO::* table;
+  int rejectUnit, retractUnit;  // type codes
+  int thresholdEvent, changeEvent, unitErrorEvent;
+  std::uint16_t DEVICECAPS::* retractAreas;
+  int rejectArea;   // the area that means the reject unit
+  int refusedArea;  // result code: the only one that isn't numbered alike
+
+  // Codes are numbered alike on both sides; `code` is the dispenser's.
+  int code(int dispenserCode) const { return dispenserCode + 300 - base; }
+  const Table<LCUINFO, kUnits>& units(const OPERATIONINFO& record) const { return (record.*table).units; }
+};
+
+inline constexpr Side kCdm{.service = Service::Cdm,
+                           .name = "CDM",
+                           .base = 300,
+                           .table = &OPERATIONINFO::cdmUnits,
+                           .rejectUnit = kCdmReject,
+                           .retractUnit = kCdmRetract,
+                           .thresholdEvent = 303,
+                           .changeEvent = 304,
+                           .unitErrorEvent = 308,
+                           .retractAreas = &DEVICECAPS::cdmRetractAreas,
+                           .rejectArea = 8,
+                           .refusedArea = xfs::kNotRetractArea};
+inline constexpr Side kCim{.service = Service::Cim,
+                           .name = "CIM",
+                           .base = 1300,
+                           .table = &OPERATIONINFO::cimUnits,
+                           .rejectUnit = kCimReject,
+                           .retractUnit = kCimRetract,
+                           .thresholdEvent = 1303,
+                           .changeEvent = 1304,
+                           .unitErrorEvent = 1306,
+                           .retractAreas = &DEVICECAPS::cimRetractAreas,
+                           .rejectArea = 32,
+                           .refusedArea = xfs::kCimNotRetractArea};

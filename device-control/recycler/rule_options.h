@@ -1,0 +1,15 @@
+// The options of the rules, as the settings have them now.
+#pragma once
+
+#include "device-control/config/qel_vorn_property.h"
+#include "device-control/recycler/count_update.h"
+#include "device-control/recycler/device_facts.h"
+#include "device-control/recycler/logical_units.h"
+#include "device-control/recycler/unit_status.h"
+
+// Cassettes are set up by the settings of the host and not by their switches.
+bool hasExtendedInput(const CQelVornProperty& options, const DeviceFacts& device, bool anyFirmware = false);
+
+MappingOptions mappingOptions(const CQelVornProperty& options, const DeviceFacts& device);
+StatusOptions statusOptions(const CQelVornProperty& options);
+CountOptions countOptions(const CQelVornProperty& options, bool startUp);

@@ -1,0 +1,67 @@
+#include "device-control/support/shared_memory_file.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+
+#include <cerrno>
+
+#include "device-control/support/vorn_trace.h"
+
+namespace {
+
+// `flock` beside the record, since the record itself is replaced. Freed when its holder dies.
+std::error_code lockFile(const std::filesystem::path& file, Descriptor& lock) {
+  lock = Descriptor(::open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0640));
+  if (lock && ::flock(lock.get(), LOCK_EX | LOCK_NB) == 0) return {};
+  return {errno, std::generic_category()};
+}
+
+}  // namespace
+
+std::span<Byte> CSharedMemoryFile::Open(std::string_view name, std::size_t size, int slot) {
+  const auto refused = [&](const char* what, const std::string& why) {
+    TraceError("CSharedMemoryFile::Open", "%s %s: %s", what, (folder_ / name).string(), why);
+    return std::span<Byte>();
+  };
+  if (slot != 0 && slot != 1) return refused("No such slot for", std::to_string(slot));
+
+  Slot opened;
+  opened.file = folder_ / (std::string(name) + ".dat");
+  std::error_code error;
+  std::filesystem::create_directories(folder_, error);
+  error = lockFile(opened.file.string() + ".lock", opened.lock);
+  if (error == std::errc::operation_would_block) return refused("Could not open", "somebody else has it open");
+  if (error) return refused("Could not lock", error.message());
+
+  removeLeftovers(opened.file);
+  if (auto content = readFile(opened.file, &error)) {
+    opened.content = std::move(*content);
+    opened.content.resize(std::max(opened.content.size(), size));
+  } else if (error == std::errc::no_such_file_or_directory) {
+    opened.content.resize(size);
+    opened.isNew = true;
+    if (!write(opened)) return {};
+  } else {
+    return refused("Could not read", error.message());
+  }
+  auto& place = slots_[static_cast<std::size_t>(slot)];
+  place = std::move(opened);
+  return {reinterpret_cast<Byte*>(place.content.data()), size};
+}
+
+int CSharedMemoryFile::Flush(int slot) {
+  bool any = false, all = true;
+  for (int i = 0; i < 2; ++i) {
+    const Slot& present = slots_[static_cast<std::size_t>(i)];
+    if ((slot != i && slot != 2) || present.file.empty()) continue;
+    any = true;
+    all = (readFile(present.file) == present.content || write(present)) && all;
+  }
+  return any && all;
+}
+
+bool CSharedMemoryFile::write(const Slot& slot) {
+  const auto error = replaceFile(slot.file, slot.content);
+  if (error) TraceError("CSharedMemoryFile::Flush", "Could not write %s: %s", slot.file.string(), error.message());
+  return !error;
+}

@@ -1,0 +1,46 @@
+// Records of the recycler that survive restarts, kills and power cuts: one file for each of the two slots.
+//
+// A record is a copy in memory that its user changes freely. Flush replaces the whole file, so after a kill it holds
+// the last flushed state or, when that was just being written, the one before: never a mixture.
+#pragma once
+
+#include <array>
+#include <filesystem>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "platform/bytes.h"
+#include "platform/files.h"
+
+class CSharedMemoryFile {
+ public:
+  explicit CSharedMemoryFile(std::filesystem::path folder) : folder_(std::move(folder)) {}  // ConfigDir
+  ~CSharedMemoryFile() { Flush(2); }
+  CSharedMemoryFile(const CSharedMemoryFile&) = delete;
+  CSharedMemoryFile& operator=(const CSharedMemoryFile&) = delete;
+
+  // The record in NAME.dat, for the life of this object. Empty, with an error line, when the file can't be read or
+  // made, or when somebody else has it open: two copies would overwrite each other's counts.
+  // A missing file is made of zeros at once, a shorter one is filled up, a longer one keeps its tail.
+  std::span<Byte> Open(std::string_view name, std::size_t size, int slot);
+  // Whether Open has made the file. Only then do zeros mean an empty record; at any later start they are damage.
+  bool isNew(int slot) const { return slots_.at(static_cast<std::size_t>(slot)).isNew; }
+
+  // Slot 0 or 1, or 2 for both; 1 when all that is open stands on the disk. Writes nothing when nothing has changed.
+  // The caller holds the lock that guards the record, else it could commit half a change.
+  int Flush(int slot);
+
+ private:
+  struct Slot {
+    std::filesystem::path file;  // empty: not open
+    std::string content;         // the whole file, the record at its start
+    Descriptor lock;
+    bool isNew = false;
+  };
+
+  static bool write(const Slot& slot);
+
+  const std::filesystem::path folder_;
+  std::array<Slot, 2> slots_;
+};

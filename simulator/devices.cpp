@@ -1,0 +1,143 @@
+#include "simulator/devices.h"
+
+#include <sstream>
+
+#include "platform/text.h"
+#include "simulator/ferow/ferow.h"
+#include "simulator/marsk/marsk.h"
+#include "simulator/scripted_machine.h"
+
+using std::chrono::milliseconds;
+using Words = SimulatedDevice::Words;
+
+namespace {
+
+constexpr const char* kDone = "done";
+
+std::string word(const Words& words, std::size_t place) { return place < words.size() ? words[place] : ""; }
+int number(const Words& words, std::size_t place) { return leadingNumber(word(words, place)); }
+// "A" to "E", or the number of the unit.
+int unit(const Words& words, std::size_t place) {
+  const auto text = word(words, place);
+  const int found = text.size() == 1 && text[0] >= 'A' ? text[0] - 'A' : leadingNumber(text);
+  if (found < 0 || found >= kUnits) throw std::out_of_range("no such unit");
+  return found;
+}
+
+std::string contentsOf(SimulatedMarsk& marsk) {
+  return marsk.with([](const MarskState& state) {
+    std::string text;
+    for (int i = 0; i < kUnits; ++i)
+      text += formatted("%s=%d ",
+                        i < kCassettes ? std::string(1, static_cast<char>('A' + i))
+                                       : std::string(std::array{"reject", "retract", "forgery"}.at(i - 5)),
+                        countOf(state.units[static_cast<std::size_t>(i)].notes));
+    return text + formatted("slot=%d shutter=%s", state.slot.size(), state.shutterOpen ? "open" : "shut");
+  });
+}
+
+std::optional<std::string> tellMarsk(SimulatedMarsk& marsk, const Words& words) {
+  using Shutter = SimulatedMarsk::Shutter;
+  constexpr std::pair<std::string_view, Shutter> kShutters[] = {{"works", Shutter::Works},
+                                                                {"stays-shut", Shutter::StaysShut},
+                                                                {"falls-shut", Shutter::FallsShut},
+                                                                {"stays-open", Shutter::StaysOpen}};
+  const auto& what = words[0];
+  if (what == "contents") return contentsOf(marsk);
+  if (what == "take-notes") return std::to_string(marsk.takeNotes());
+  if (what == "reject-next")
+    marsk.rejectNext(number(words, 1), words.size() > 2 ? unit(words, 2) : 0);
+  else if (what == "jam-after")
+    marsk.jamAfter(number(words, 1), word(words, 2));
+  else if (what == "fail-next" && words.size() == 3)
+    marsk.failNext(static_cast<Byte>(miFrom(words[1])), words[2]);
+  else if (what == "remove-cassette")
+    marsk.removeCassette(unit(words, 1));
+  else if (what == "insert-cassette")
+    marsk.insertCassette(unit(words, 1));
+  else if (what == "swap-cassette")
+    marsk.swapCassette(unit(words, 1), word(words, 2));
+  else if (what == "fill")
+    marsk.fill(unit(words, 1), number(words, 2));
+  else if (what == "hand")
+    marsk.with([&](MarskState& state) { state.handInSlot = word(words, 1) == "in"; });
+  else if (what == "version")
+    marsk.with([&](MarskState& state) { state.versions.main = word(words, 1); });
+  else if (what == "shutter") {
+    for (const auto& [name, shutter] : kShutters)
+      if (name == word(words, 1)) return marsk.setShutter(shutter), kDone;
+    return std::nullopt;
+  } else {
+    return std::nullopt;
+  }
+  return kDone;
+}
+
+// "answer V 00010203", "answer V N US3123": data, or a refusal.
+std::optional<std::string> tellScripted(ScriptedMachine& machine, const Words& words) {
+  if (words[0] != "answer" || words.size() < 2) return std::nullopt;
+  MachineAnswer answer;
+  if (words.size() == 4)
+    answer = {words[2][0], words[3]};
+  else
+    answer.data = bytesFromHex(word(words, 2)).value_or(std::vector<Byte>());
+  machine.answer(static_cast<Byte>(miFrom(words[1])), answer);
+  return kDone;
+}
+
+template <class Kind>
+std::unique_ptr<SimulatedDevice> device(std::vector<std::string> names, std::unique_ptr<Kind> machine,
+                                        std::optional<std::string> (*hands)(Kind&, const Words&),
+                                        const Framing& framing = kCommonFraming) {
+  Kind& kind = *machine;
+  return std::make_unique<SimulatedDevice>(
+      std::move(names), std::move(machine), [&kind, hands](const Words& words) { return hands(kind, words); }, framing);
+}
+
+}  // namespace
+
+SimulatedDevice::SimulatedDevice(std::vector<std::string> names, std::unique_ptr<Machine> machine, Hands hands,
+                                 const Framing& framing)
+    : names_(std::move(names)), machine_(std::move(machine)), hands_(std::move(hands)), endpoint_(*machine_, framing) {}
+
+std::unique_ptr<SimulatedDevice> SimulatedDevice::named(const std::string& name) {
+  if (name == "Marsk" || name == "Marsk-40" || name == "qel GVorn")
+    return device({"qel GVorn", "Marsk"}, std::make_unique<SimulatedMarsk>(name == "Marsk-40" ? 40 : 128), &tellMarsk);
+  if (name == "Ferow" || name == "qel Pindrel")
+    return device<SimulatedFerow>(
+        {"qel Pindrel", "Ferow"}, std::make_unique<SimulatedFerow>(),
+        [](SimulatedFerow&, const Words&) { return std::optional<std::string>(); }, kCheckerFraming);
+  return device({name}, std::make_unique<ScriptedMachine>(), &tellScripted);
+}
+
+std::string SimulatedDevice::tell(std::string_view line) {
+  std::istringstream text{std::string(line)};
+  Words words;
+  for (std::string next; text >> next;) words.push_back(next);
+  if (words.empty()) return "nothing was said";
+  const auto& what = words[0];
+  const milliseconds time(number(words, 1));
+  if (what == "runs") return std::to_string(endpoint_.runs(static_cast<Byte>(miFrom(word(words, 1)))));
+  if (what == "requests") {
+    std::string all;
+    for (const auto& request : endpoint_.requests())
+      all += (all.empty() ? "" : " ") + std::string(1, request.pipe) + hexText(request.bytes) +
+             (request.fault.empty() ? "" : "(" + request.fault + ")");
+    return all;
+  }
+  if (what == "forget")
+    endpoint_.forgetRequests();
+  else if (what == "heal")
+    endpoint_.clearFaults();
+  else if (what == "leave")
+    endpoint_.leave(time);
+  else if (what == "return")
+    endpoint_.comeBack();
+  else if (what == "restart")
+    endpoint_.restart(time);
+  else if (auto fault = faultFrom(line))
+    endpoint_.fault(*fault);
+  else
+    return hands_(words).value_or("not understood: " + std::string(line));
+  return kDone;
+}

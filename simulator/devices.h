@@ -1,0 +1,37 @@
+// The devices that the program `simulator` can play, and what an operator may tell them.
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "simulator/plug.h"
+#include "simulator/usb_endpoint.h"
+
+class SimulatedDevice {
+ public:
+  using Words = std::vector<std::string>;
+  // What only this machine understands: the answer, or nothing for unknown words.
+  using Hands = std::function<std::optional<std::string>(const Words& words)>;
+
+  SimulatedDevice(std::vector<std::string> names, std::unique_ptr<Machine> machine, Hands hands,
+                  const Framing& framing = kCommonFraming);
+
+  // "Marsk" (or "Marsk-40" with lists of 40 codes), "Ferow", or any other name for a device that learns its answers.
+  static std::unique_ptr<SimulatedDevice> named(const std::string& name);
+
+  const std::vector<std::string>& names() const { return names_; }
+  void plugInto(const std::filesystem::path& bus) { plug_ = std::make_unique<Plug>(endpoint_, bus, names_); }
+  std::string tell(std::string_view line);  // one line back
+
+ private:
+  const std::vector<std::string> names_;
+  const std::unique_ptr<Machine> machine_;
+  const Hands hands_;
+  UsbEndpoint endpoint_;
+  std::unique_ptr<Plug> plug_;
+};

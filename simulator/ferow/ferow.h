@@ -1,0 +1,44 @@
+// The simulated bill checker of a recycler: versions, note databases, pictures, logs and firmware.
+#pragma once
+
+#include <array>
+#include <map>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "platform/bytes.h"
+#include "simulator/machine.h"
+
+class SimulatedFerow : public Machine {
+ public:
+  struct Database {
+    bool present = false;
+    std::string version = "000000";
+    bool real = true;
+    Byte country = 0;
+  };
+  struct State {
+    std::string application = "D010305", board = "01020304", boot = "D010101", algorithm = "D010102";
+    std::array<Database, 10> databases{{{}, {}, {true, "010203", true, 2}}};
+    std::uint16_t pictures = 1;                // of the last operation
+    std::map<Byte, std::vector<Byte>> images;  // the last one downloaded for each program code
+  };
+
+  MachineAnswer command(Byte mi, std::span<const Byte, 4> parameters, std::span<const Byte> body) override;
+  bool restartsOn(Byte controlClass) override { return controlClass == 'Q'; }
+
+  template <class Change>
+  auto with(Change change) {
+    const std::lock_guard lock(mutex_);
+    return change(state_);
+  }
+
+ private:
+  MachineAnswer download(Byte program, Byte database, std::span<const Byte> image);
+  MachineAnswer picture(Byte kind) const;
+  std::vector<Byte> versions() const;
+
+  std::mutex mutex_;
+  State state_;
+};

@@ -1,0 +1,79 @@
+// What the simulated recycler tells of itself, byte by byte. All numbers are little-endian; `codesInList` (40 or 128)
+// decides the places.
+#pragma once
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "simulator/marsk/device_record.h"
+#include "simulator/marsk/notes.h"
+
+// Running totals of a cassette since they were reset.
+struct CassetteCounters {
+  std::uint32_t rejected = 0, retracted = 0, takenIn = 0, givenOut = 0, presented = 0;
+};
+
+struct UnitState {
+  Pile notes;
+  bool missing = false;
+  bool inoperative = false;
+  std::string serial = "0000000000";  // ten characters
+  CassetteCounters counters;
+};
+
+// What one operation did.
+struct OperationReport {
+  struct Picked {
+    Note note;
+    Byte rejectCode = 0;
+  };
+  struct Moved {
+    int block;  // 0 to 4 into a cassette, 6 to the customer's slot, 7 into the escrow
+    MovingNote note;
+  };
+
+  std::uint16_t media = 0, jam = 0;
+  std::uint32_t action = 0;
+  std::vector<Picked> notes;
+  std::vector<Moved> moved;
+  std::array<std::uint16_t, 2> fromSlotAndEscrow{};
+  std::array<std::uint16_t, kCassettes> fromCassettes{};
+  Byte failingPart = 0, errorPath = 0;
+};
+
+struct MarskVersions {
+  std::string main = "D011112", recyclingUnit = "D010203", checker = "D010305", algorithm = "D010101";
+  std::string mainBoard = "11011006", recyclingBoard = "11010101", checkerBoard = "11020202";
+};
+
+using SensorRecord = std::array<Byte, 32>;
+using Units = std::array<UnitState, kUnits>;
+
+struct MarskState {
+  explicit MarskState(int codesInList) : record(codesInList) {}
+
+  DeviceRecord record;
+  Units units;
+  MarskVersions versions;
+  std::vector<NoteKind> kinds;  // of the bill checker's database; none: it has no database
+  Byte support = 0x15;          // 0x01 set by note id, 0x04 test to transport, 0x10 shutter check for count
+  Byte capability = 0;          // the secure channel that it wants
+  bool initialised = false;
+  std::uint32_t dipSwitches = 0;
+
+  std::vector<MovingNote> slot;      // behind the shutter, or within the customer's reach when it is open
+  std::vector<MovingNote> path;      // stopped on their way
+  std::vector<MovingNote> escrow;    // between slot and units
+  std::vector<MovingNote> rejected;  // wait for the command that puts them away
+  bool shutterOpen = false;
+  bool handInSlot = false;
+  bool skewed = false;
+};
+
+SensorRecord sensorsOf(const MarskState& state);
+// Its first 12 bytes are left for the head.
+std::vector<Byte> systemInformation(const MarskState& state);
+// The part that all answers of moving commands share. Some send it only from its counts on.
+std::vector<Byte> operationReply(const MarskState& state, const OperationReport& report);
+std::size_t countsPlace(int codesInList);

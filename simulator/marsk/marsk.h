@@ -1,0 +1,96 @@
+// The simulated recycler: five cassettes, a reject, a retract and a forgery unit, and the way between them and the
+// customer. It obeys the host's commands and the hands of a test or an operator.
+//
+// Notes are conserved: after each command all of them lie in a unit, on the way, or outside.
+#pragma once
+
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "simulator/machine.h"
+#include "simulator/marsk/answers.h"
+#include "simulator/marsk/eeprom.h"
+
+class SimulatedMarsk : public Machine {
+ public:
+  // Lists of 40 or of 128 note codes. Each cassette holds 1,000 notes of a kind of its own: 100, 50, 20, 10 and 5 USD.
+  explicit SimulatedMarsk(int codesInList = 128);
+
+  MachineAnswer command(Byte mi, std::span<const Byte, 4> parameters, std::span<const Byte> body) override;
+  std::vector<Byte> sensors() override;
+
+  std::vector<Byte> image(Byte mi);  // the last firmware for the main board ('D') or the recycling unit ('d')
+
+  // Hands and faults. A cassette is 0 to 4.
+  int takeNotes();  // the customer takes what lies within reach; how many
+  void rejectNext(int notes, int cassette = 0);
+  void jamAfter(int notes, const std::string& code = "");  // the next payout stops; with a code it is a device error
+  void failNext(Byte mi, const std::string& code);         // the next such command does nothing
+  enum class Shutter { Works, StaysShut, FallsShut, StaysOpen };  // each but the first gives a device error
+  void setShutter(Shutter shutter);
+  void removeCassette(int cassette) { setMissing(cassette, true); }
+  void insertCassette(int cassette) { setMissing(cassette, false); }
+  void swapCassette(int cassette, const std::string& serial);
+  void fill(int unit, int notes);  // of the unit's own kind, in place of what it held
+  // Everything else: a missing cassette, a new serial number, a hand in the slot. Runs with the machine at rest and
+  // must not move notes.
+  template <class Change>
+  auto with(Change change) {
+    const std::lock_guard lock(mutex_);
+    return change(state_);
+  }
+
+ private:
+  struct Body;
+  using Action = MachineAnswer (SimulatedMarsk::*)(const Body&);
+  static Action actionOf(Byte mi);
+
+  MachineAnswer tellSystemInformation(const Body& body);
+  MachineAnswer tellRecord(const Body& body);
+  MachineAnswer storeRecord(const Body& body);
+  MachineAnswer resetCounts(const Body& body);
+  MachineAnswer initialise(const Body& body);
+  MachineAnswer beReady(const Body& body);
+  MachineAnswer doNothing(const Body& body);
+  MachineAnswer closeShutter(const Body& body);
+  MachineAnswer openShutter(const Body& body);
+  MachineAnswer payOut(const Body& body);
+  MachineAnswer putRejectedAway(const Body& body);
+  MachineAnswer takeBack(const Body& body);
+  MachineAnswer putAway(const Body& body);
+  MachineAnswer tellSensorLevels(const Body& body);
+  MachineAnswer tellHistory(const Body& body);
+  MachineAnswer tellCounts(const Body& body);
+  MachineAnswer tellLog(const Body& body);
+  MachineAnswer useModuleMemory(const Body& body);
+  MachineAnswer download(const Body& body);
+
+  static MachineAnswer withHead(const Body& body, std::span<const Byte> content);
+  MachineAnswer answer(const Body& body, std::size_t place, const OperationReport& report) const;
+  MachineAnswer failure(const Body& body, std::size_t place, const OperationReport& report, const std::string& code);
+  void setMissing(int unit, bool missing);
+  bool givesFrom(int cassette) const;
+  int helperOf(int cassette) const;
+  void pick(int cassette, int wanted, OperationReport& report);
+  void store(std::vector<MovingNote>& notes, int unit, OperationReport& report);
+  int notesInside() const;
+
+  std::mutex mutex_;
+  MarskState state_;
+  int expected_ = 0;  // notes inside, as the commands and hands account for them
+
+  ModuleMemory memory_;
+  std::map<Byte, std::vector<Byte>> images_;
+  std::string log_;
+
+  struct Jam {
+    int after;
+    std::string code;
+  };
+  std::optional<Jam> jam_;
+  std::array<int, kCassettes> toReject_{};
+  std::map<Byte, std::string> failures_;
+  Shutter shutter_ = Shutter::Works;
+};

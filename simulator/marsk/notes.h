@@ -1,0 +1,45 @@
+// Notes within the simulated recycler. None appears or vanishes: each lies in a unit, moves along the path, or is
+// outside.
+#pragma once
+
+#include <array>
+#include <compare>
+#include <cstdint>
+#include <map>
+#include <numeric>
+#include <string>
+#include <vector>
+
+#include "platform/bytes.h"
+
+constexpr int kCassettes = 5;  // A to E
+constexpr int kRejectUnit = 5, kRetractUnit = 6, kForgeryUnit = 7, kUnits = 8;
+constexpr int kOutside = -1;  // a note that a customer put in
+
+using NoteCode = std::array<Byte, 3>;
+
+struct Note {
+  NoteCode code{};
+  Byte level = 4;  // 4 genuine, 3 suspect, 2 counterfeit
+  auto operator<=>(const Note&) const = default;
+};
+
+// A note between two units.
+struct MovingNote {
+  Note note;
+  int from = kOutside;     // cassette
+  bool presented = false;  // a customer could reach it
+};
+
+using Pile = std::map<Note, int>;
+
+inline int countOf(const Pile& pile) {
+  return std::accumulate(pile.begin(), pile.end(), 0, [](int sum, const auto& entry) { return sum + entry.second; });
+}
+
+// A kind of note that the bill checker knows.
+struct NoteKind {
+  std::string currency;
+  NoteCode code{};
+  std::uint32_t value = 0;
+};
