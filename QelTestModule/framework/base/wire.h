@@ -197,3 +197,32 @@ class Wire {
   std::size_t image_ = 0;
   const Byte* imageEnd_ = nullptr;
 };
+
+// Writers and readers of single records, for files and logs. A model derives its own from them.
+struct RecordWriter {
+  int layout = 0;
+
+  template <class Record>
+  int Serialize(ISerializer* to, Record* record, int type = 0) {
+    if (!to || !record) return 0;
+    Wire wire(*to, type, layout);
+    wire(*record);
+    return wire.ok();
+  }
+};
+
+struct RecordReader {
+  int layout = 0;
+
+  // A missing file leaves the record as it is.
+  template <class Record>
+  int DeSerialize(IDeSerializer* from, Record* record, int type = 0) {
+    if (!from || !record) return 0;
+    Wire wire(*from, type, layout);
+    if (wire.left() <= 0) return 0;
+    clear(*record);
+    wire(*record);
+    if (wire.ok()) layout = wire.layout;
+    return wire.ok();
+  }
+};

@@ -168,6 +168,8 @@ TEST_F(GorvixUploads, WhatIsNotSavedIsTold) {
   expect(gorvixOperating(600, 5, 3), 'O', "이미지 저장 안함: 0");
   log.SetNoteImageUpload(1);
   expect(gorvixOperating(600, 5, 3, 'Y', 0), 'O', "이미지 저장 안함: 1");
+  receive('O', 7, gorvixOperating(600, 5, 3, 'N'));  // two files, one line
+  told += "IMAGE UPLOAD: 이미지 개별 + 지폐번호 이미지 개별 Upload: [이미지 없음]\r\n";
   receive('F', 3, gorvixPicture(515, 5, 3));  // cut: neither file nor line
   EXPECT_EQ(toolkitLog(), told);
   EXPECT_EQ(log.GetImageUploadFile().size(), 1u);
