@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <fstream>
+#include <iostream>
 #include <numeric>
 #include <thread>
 
@@ -332,6 +334,33 @@ TEST_F(Engine, AnEncipheredVersionAnswerLeadsToASecondRead) {
   EXPECT_EQ(encryption(), "1 0");
   run([&] { return engine.VersionRead(1); });
   EXPECT_EQ(engine.GetVersionString("MAIN", "EPAP", ""), "D01.11.12");
+}
+
+// Run by the next test, from a folder with other libraries.
+TEST_F(Engine, DISABLED_HasNoTransport) {
+  EXPECT_FALSE(initialize());
+  std::cout << shown;
+  EXPECT_EQ(engine.Finalize(), 1);
+}
+
+TEST(Transport, AMissingOrIncompleteLibraryIsRefused) {
+  TestRoot root;
+  const auto program = std::filesystem::read_symlink("/proc/self/exe"), built = program.parent_path();
+  std::filesystem::copy_file(program, root / "engine");
+  for (const auto& entry : std::filesystem::directory_iterator(built))
+    if (entry.path().extension() == ".so" && entry.path().stem() != "libQelUsb")
+      std::filesystem::create_symlink(entry.path(), root / entry.path().filename());
+  const auto initialize = [&] {
+    const auto command = (root / "engine").string() + " --gtest_also_run_disabled_tests --gtest_filter=*HasNoTransport";
+    std::FILE* output = ::popen(command.c_str(), "r");
+    std::string text;
+    for (char line[512]; std::fgets(line, sizeof line, output);) text += line;
+    EXPECT_EQ(::pclose(output), 0) << text;
+    return text;
+  };
+  EXPECT_NE(initialize().find("Unable to load QELUSB.DLL: "), std::string::npos);
+  std::filesystem::create_symlink(built / "usb-stub/libQelUsb.so", root / "libQelUsb.so");
+  EXPECT_NE(initialize().find("Unable to load QELUSB.DLL: it has no function QelUSB_Read_Ex"), std::string::npos);
 }
 
 TEST_F(Engine, AMissingTransportOrModelSaysSo) {
