@@ -86,7 +86,7 @@ void CQelTestModule_BL::detectEncryption(const CommandKey& key) {
     return;
   }
   if (first == kSealed) return setEncryption(true, false);
-  if (answer->bytes().size() <= sign.capability) return;  // refused or cut: it tells nothing
+  if (answer->bytes().size() <= sign.capability || lastStatus_ != 'O') return;  // cut or refused: it tells nothing
   const int capability = answer->at(sign.capability), level = capability & 0x0F;
   const bool identity = level == 2 && capability >> 4 != 0;
   setEncryption(level == 1 || identity, identity);
