@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <thread>
 #include <utility>
 
 #include "QelTestModule/framework/base/data_model.h"
@@ -19,6 +20,7 @@ constexpr auto kAnswerLimit = milliseconds(60'000);  // longer than any client w
 constexpr auto kOldAnswerLimit = milliseconds(1'000);
 constexpr auto kSlice = milliseconds(50);  // a wait looks so often whether it should end
 constexpr auto kQuiet = milliseconds(5);   // an empty pipe stays so for this time
+constexpr auto kLeaving = milliseconds(200);
 constexpr std::size_t kFirstRoom = 64 * 1024, kLargestRoom = 4 * 1024 * 1024;
 constexpr Byte kLastSequenceId = 127, kSequencePlace = 7;
 
@@ -34,13 +36,24 @@ bool UsbLink::open() {
   const auto& settings = CTmDataModel::GetInstance()->usbSettings;
   const UsbId id{hexNumber(settings.GetVID(device_)), hexNumber(settings.GetPID(device_))};
   port_ = UsbPort::open(device_, {&id, id.vendor != 0 ? 1u : 0u}, failure_);
-  if (!port_) return false;
+  if (!port_ || leavesAfterOldAnswer()) return false;
   readSettings();
   ++openings_;
   lost_ = awaited_ = false;
   sequenceId_ = 0;
   abandoned_.reset();
   return true;
+}
+
+// A program that was killed, or a cable that was pulled, may have left an answer behind. It would pass for that of the
+// first command; and after a download the device restarts only when it is fetched.
+bool UsbLink::leavesAfterOldAnswer() {
+  if (!port_->claim()) return false;  // another program is at it
+  const bool old = dropOldAnswers();
+  port_->release();
+  for (const auto end = Clock::now() + kLeaving; old && port_->present() && Clock::now() < end;)
+    std::this_thread::sleep_for(kQuiet);
+  return !port_->present();
 }
 
 void UsbLink::readSettings() {
@@ -154,11 +167,12 @@ std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit) {
   return fail("the command was given up");
 }
 
-void UsbLink::dropOldAnswers() {
+bool UsbLink::dropOldAnswers() {
   std::vector<Byte> dropped(kFirstRoom);
-  while (port_->read(dropped, kQuiet).count > 0) {
-  }
+  bool any = false;
+  while (port_->read(dropped, kQuiet).count > 0) any = true;
   awaited_ = false;
+  return any;
 }
 
 std::nullopt_t UsbLink::fail(std::string why, bool lost) {

@@ -151,6 +151,22 @@ TEST_F(Transport, ALossIsNoticedAlsoWhenTheDeviceIsBackAtOnce) {
   EXPECT_EQ(QelUSB_Detach(handle), -1);
 }
 
+// The last host was killed before it had its answer.
+TEST_F(Transport, AnAnswerToNobodyGoesBeforeTheDeviceCountsAsOpen) {
+  machine.answer('D', {.restarts = true});
+  device.restartTime = milliseconds(10);
+  const auto frame = bytesFromHex("440c0000010000000000000000000000").value();
+  const Byte announcement[8] = {0xC0, 'A', 0, 16, 0, 0, 64};
+  device.control(announcement);
+  device.write(frame)->then();
+  Plug plug(device, root / "usb", {"Marsk"});
+  attach();
+  EXPECT_EQ(until(kUsbOpened), "1");
+  write({1});
+  EXPECT_EQ(until(kUsbEnded), "6347");
+  EXPECT_EQ(reply.bulkData.back(), 1);
+}
+
 TEST_F(Transport, OnlyTheRightAndWholeAnswerCounts) {
   Plug plug(device, root / "usb", {"Marsk"});
   attach();
