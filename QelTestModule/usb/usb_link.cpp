@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <thread>
 #include <utility>
 
 #include "QelTestModule/framework/base/data_model.h"
@@ -20,7 +19,6 @@ constexpr auto kAnswerLimit = milliseconds(60'000);  // longer than any client w
 constexpr auto kOldAnswerLimit = milliseconds(1'000);
 constexpr auto kSlice = milliseconds(50);  // a wait looks so often whether it should end
 constexpr auto kQuiet = milliseconds(5);   // an empty pipe stays so for this time
-constexpr auto kLeaving = milliseconds(200);
 constexpr std::size_t kFirstRoom = 64 * 1024, kLargestRoom = 4 * 1024 * 1024;
 constexpr Byte kLastSequenceId = 127, kSequencePlace = 7;
 
@@ -36,24 +34,14 @@ bool UsbLink::open() {
   const auto& settings = CTmDataModel::GetInstance()->usbSettings;
   const UsbId id{hexNumber(settings.GetVID(device_)), hexNumber(settings.GetPID(device_))};
   port_ = UsbPort::open(device_, {&id, id.vendor != 0 ? 1u : 0u}, failure_);
-  if (!port_ || leavesAfterOldAnswer()) return false;
+  if (!port_) return false;
   readSettings();
   ++openings_;
-  lost_ = awaited_ = false;
+  lost_ = false;
+  awaited_ = true;  // by a program that was killed, or before the cable was pulled
   sequenceId_ = 0;
   abandoned_.reset();
   return true;
-}
-
-// A program that was killed, or a cable that was pulled, may have left an answer behind. It would pass for that of the
-// first command; and after a download the device restarts only when it is fetched.
-bool UsbLink::leavesAfterOldAnswer() {
-  if (!port_->claim()) return false;  // another program is at it
-  const bool old = dropOldAnswers();
-  port_->release();
-  for (const auto end = Clock::now() + kLeaving; old && port_->present() && Clock::now() < end;)
-    std::this_thread::sleep_for(kQuiet);
-  return !port_->present();
 }
 
 void UsbLink::readSettings() {
@@ -139,6 +127,7 @@ std::optional<std::vector<Byte>> UsbLink::read(bool askedAgain) {
       abandoned_.reset(id);
       continue;
     }
+    if (rules_.namesCode && !answer->empty() && answer->front() != BulkMI_) continue;
     awaited_ = false;
     if (answer->size() >= rules_.toldLength(*answer)) return answer;
     return fail(formatted("the answer ended after %d of %d bytes", answer->size(), rules_.toldLength(*answer)));
@@ -167,12 +156,11 @@ std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit) {
   return fail("the command was given up");
 }
 
-bool UsbLink::dropOldAnswers() {
+void UsbLink::dropOldAnswers() {
   std::vector<Byte> dropped(kFirstRoom);
-  bool any = false;
-  while (port_->read(dropped, kQuiet).count > 0) any = true;
+  while (port_->read(dropped, kQuiet).count > 0) {
+  }
   awaited_ = false;
-  return any;
 }
 
 std::nullopt_t UsbLink::fail(std::string why, bool lost) {

@@ -55,8 +55,7 @@ class UsbLink {
  private:
   std::optional<std::vector<Byte>> request(Byte controlClass, std::size_t bulkLength, Byte mode);
   std::optional<std::vector<Byte>> readTransfer(std::chrono::milliseconds limit);
-  bool dropOldAnswers();  // false: there were none
-  bool leavesAfterOldAnswer();
+  void dropOldAnswers();
   void readSettings();
   std::nullopt_t fail(std::string why, bool lost = false);
 
