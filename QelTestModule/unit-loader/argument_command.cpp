@@ -165,7 +165,9 @@ int ArgumentCommand::run() {
   for (const auto& [letter, command] : commands)
     if (sameText(letter, arguments_.command)) {
       const int result = (this->*command)();
-      return result != kArgSuccess || accepted() ? result : fail(kArgErrorResponse, "the last command was refused");
+      if (result >= kArgFalse) return result;
+      if (result != kArgSuccess) return target_ && isGone(*target_) ? fail(kArgNoResponse, "it is gone") : result;
+      return accepted() ? result : fail(kArgErrorResponse, "the last command was refused");
     }
   return fail(kArgWrongCommand, "there is no command " + arguments_.command);
 }
@@ -303,9 +305,7 @@ int ArgumentCommand::writeModules() {
   readsVersion(kMainUnit);
   engine_.SetReadyForWriteEEPROM();
   for (const int row : rows) engine_.SetDataForWriteEEPROM(column->second, row, value);
-  if (engine_.WriteEEPROM()) return kArgSuccess;
-  pause(stop_.get_token(), waits_.loss);
-  return fail(kArgWrongSubCommand, "no answer to what was written");
+  return engine_.WriteEEPROM() ? kArgSuccess : fail(kArgWrongSubCommand, "no answer to what was written");
 }
 
 int ArgumentCommand::checkVersion() {
@@ -336,7 +336,7 @@ int ArgumentCommand::checkVersion() {
 }
 
 bool ArgumentCommand::appears(UnitNumber unit) {
-  watched_ = unit;
+  target_ = unit;
   if (opens(unit, waits_.appearing)) return true;
   fail(kArgNoResponse, formatted("the %s is not connected", nameOf(unit)));
   return false;
@@ -347,14 +347,25 @@ bool ArgumentCommand::opens(UnitNumber unit, std::chrono::milliseconds limit) {
   return changed_.wait_for(lock, stop_.get_token(), limit, [&] { return std::exchange(opened_[unit], false); });
 }
 
-// The first answer of a unit may only tell that it wants to be asked over the secure channel.
+// The first answer may only tell that the unit wants to be asked over the secure channel. And a unit whose last
+// download was cut off, by a pulled cable or a killed program, restarts when its old answer is fetched.
 bool ArgumentCommand::readsVersion(UnitNumber unit) {
   constexpr int kTries = 3;
-  for (int i = 0; i < kTries && !stop_.stop_requested(); ++i) {
-    if (engine_.VersionRead(static_cast<Byte>(unit)) && accepted()) return true;
-    pause(stop_.get_token(), waits_.loss);
+  bool read = false;
+  for (int i = 0; i < kTries && !read && !stop_.stop_requested(); ++i) {
+    read = engine_.VersionRead(static_cast<Byte>(unit)) && accepted();
+    if (read || !isGone(unit)) continue;
+    if (!opens(unit, waits_.appearing)) break;
+    opens(unit, waits_.settling);
   }
-  return false;
+  watched_ = unit;
+  return read;
+}
+
+// A command fails a moment before the loss is told that was the reason.
+bool ArgumentCommand::isGone(UnitNumber unit) const {
+  pause(stop_.get_token(), waits_.loss);
+  return !engine_.IsConnected(static_cast<Byte>(unit));
 }
 
 bool ArgumentCommand::accepted() const {

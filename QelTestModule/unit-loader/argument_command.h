@@ -89,6 +89,7 @@ class ArgumentCommand {
   bool appears(UnitNumber unit);
   bool opens(UnitNumber unit, std::chrono::milliseconds limit);
   bool readsVersion(UnitNumber unit);
+  bool isGone(UnitNumber unit) const;
   bool accepted() const;  // what the last answer says
   int fail(int code, const std::string& reason);
 
@@ -99,12 +100,14 @@ class ArgumentCommand {
   std::optional<int> result_;
   std::string reason_;
 
-  std::atomic<int> watched_ = 0;  // the unit whose loss ends the command
+  std::atomic<int> watched_ = 0;  // the unit whose loss ends the command, once it has told its version
   std::atomic<bool> restartExpected_ = false;
   std::mutex mutex_;
   std::condition_variable_any changed_;
   std::array<bool, 3> opened_{};  // by unit number; the wait that sees it takes it back
-  std::string failure_;           // read when the thread has ended
+  // Of the command's thread; the other one reads the text when it has ended.
+  std::optional<UnitNumber> target_;
+  std::string failure_;
 
   std::stop_source stop_;
   std::jthread thread_;  // last: it uses all the others

@@ -207,9 +207,11 @@ TEST_F(Command, GivesVersionsAsNumbers) {
 
 // A unit may be pulled out at any moment, also while the command's thread is between two calls of the engine.
 TEST_F(Command, AHundredLossesEndAtOnce) {
+  waits.appearing = milliseconds(500);
   for (int i = 0; i < 100; ++i) {
+    unit.ferow.with([](auto& state) { state.databases.fill({.present = true}); });
     std::jthread hand([&, i](const std::stop_token& stop) {
-      while (unit.checker.requests().empty() && pause(stop, milliseconds(1))) continue;
+      while (unit.checker.runs('J') == 0 && pause(stop, milliseconds(1))) continue;
       std::this_thread::sleep_for(std::chrono::microseconds(100 * i));
       lost = Clock::now();
       unit.checker.leave();
