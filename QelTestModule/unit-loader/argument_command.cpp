@@ -165,9 +165,9 @@ int ArgumentCommand::run() {
   for (const auto& [letter, command] : commands)
     if (sameText(letter, arguments_.command)) {
       const int result = (this->*command)();
-      if (result >= kArgFalse) return result;
-      if (result != kArgSuccess) return target_ && isGone(*target_) ? fail(kArgNoResponse, "it is gone") : result;
-      return accepted() ? result : fail(kArgErrorResponse, "the last command was refused");
+      if (result == kArgSuccess) return accepted() ? result : fail(kArgErrorResponse, "the last command was refused");
+      const bool mayBeLoss = result < kArgNoResponse || result == kArgErrorResponse;
+      return mayBeLoss && target_ && isGone(*target_) ? fail(kArgNoResponse, "the unit is gone") : result;
     }
   return fail(kArgWrongCommand, "there is no command " + arguments_.command);
 }
@@ -215,6 +215,7 @@ int ArgumentCommand::send(const File& file, UnitNumber unit, bool restarts) {
   opens(unit, waits_.settling);
   readsVersion(unit);
 
+  forgetOpening(unit);
   restartExpected_ = toMain;  // a unit may leave as soon as it has answered
   const int sent = engine_.DownloadBin(file.path, file.board, file.program);
   if (sent != kDownloadSent || !accepted()) {
@@ -241,6 +242,7 @@ int ArgumentCommand::send(const File& file, UnitNumber unit, bool restarts) {
 }
 
 int ArgumentCommand::restartChecker() {
+  forgetOpening(kSubUnit);
   restartExpected_ = true;
   engine_.RebootCommandToTibrant();
   if (!accepted()) return fail(kArgErrorResponse, "the bill checker refused to restart");
@@ -362,7 +364,7 @@ bool ArgumentCommand::readsVersion(UnitNumber unit) {
   return read;
 }
 
-// A command fails a moment before the loss is told that was the reason.
+// A loss is told a moment after the command that it made fail.
 bool ArgumentCommand::isGone(UnitNumber unit) const {
   pause(stop_.get_token(), waits_.loss);
   return !engine_.IsConnected(static_cast<Byte>(unit));

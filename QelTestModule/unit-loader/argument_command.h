@@ -88,6 +88,7 @@ class ArgumentCommand {
 
   bool appears(UnitNumber unit);
   bool opens(UnitNumber unit, std::chrono::milliseconds limit);
+  void forgetOpening(UnitNumber unit) { opens(unit, {}); }
   bool readsVersion(UnitNumber unit);
   bool isGone(UnitNumber unit) const;
   bool accepted() const;  // what the last answer says

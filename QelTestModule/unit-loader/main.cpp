@@ -6,6 +6,7 @@
 
 #include "QelTestModule/unit-loader/argument_command.h"
 #include "QelTestModule/unit-loader/model_list.h"
+#include "platform/files.h"
 #include "platform/named_lock.h"
 
 namespace {
@@ -40,7 +41,9 @@ int main(int count, char** arguments) {
   for (int i = 1; i < count; ++i) line += (i > 1 ? " " : "") + std::string(arguments[i]);
 
   NamedLock only("UnitLoader");
-  if (!only.lock(std::chrono::milliseconds(0))) return failed(kArgLoadingFail, "another UnitLoader runs");
+  if (!only.lock(std::chrono::milliseconds(0)))
+    return failed(kArgLoadingFail,
+                  "another UnitLoader runs, or its lock can't be made in " + installationRoot().string());
   if (line == "MAKE_MODEL_FILE") return EncryptModelFile() ? kArgSuccess : kArgLoadingFail;
   if (line == "MAKE_MODEL_FILE_DECRYPT") return DecryptModelFile() ? kArgSuccess : kArgLoadingFail;
   if (line == "SHOW_USER_INTERFACE") return failed(kArgLoadingFail, "this build has no windows");
