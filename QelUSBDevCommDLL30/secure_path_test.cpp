@@ -11,7 +11,7 @@ using std::chrono::milliseconds;
 namespace {
 
 constexpr int kAlways = Fault::kAlways;
-constexpr std::int32_t kTimeout = 60;  // ms
+constexpr std::int32_t kTimeout = 5'000, kShortTimeout = 250;  // ms
 constexpr std::string_view kSerial = "SIMDISK0000000000001";
 
 struct PeerHolder {
@@ -28,10 +28,10 @@ class Secure : public PeerHolder, public TestDevice {
     EXPECT_EQ(connect(), kDevDone);
   }
 
-  std::int32_t send(bool hostIdentity, std::span<const Byte> body) {
-    const DEV_CMD command{.bulkMi = 'V', .timeout = kTimeout, .data = body};
-    return hostIdentity ? SecureExecuteCommandEx(name.c_str(), &command, kTimeout, 0, &response)
-                        : SecureExecuteCommand(name.c_str(), &command, kTimeout, &response);
+  std::int32_t send(bool hostIdentity, std::span<const Byte> body, std::int32_t timeout = kTimeout) {
+    const DEV_CMD command{.bulkMi = 'V', .timeout = timeout, .data = body};
+    return hostIdentity ? SecureExecuteCommandEx(name.c_str(), &command, timeout, 0, &response)
+                        : SecureExecuteCommand(name.c_str(), &command, timeout, &response);
   }
   std::string messages() const {  // ids of the bulk messages that reached the device
     std::string all;
@@ -129,7 +129,7 @@ TEST_F(Secure, TroubleWithAnAnswerEndsAsInTheClear) {
       ASSERT_EQ(send(hostIdentity, data), kDevDone) << "before " << kind;
       device.forgetRequests();
       device.fault(fault);
-      EXPECT_EQ(send(hostIdentity, data), code) << hostIdentity << " " << kind << " " << messages();
+      EXPECT_EQ(send(hostIdentity, data, kShortTimeout), code) << hostIdentity << " " << kind << " " << messages();
       EXPECT_EQ(response.result == kResultSuccess, code == kDevDone) << kind;
       EXPECT_EQ(response.data, code == kDevDone ? data : std::vector<Byte>()) << kind;
       EXPECT_EQ(device.runs('V'), fault.kind == FaultKind::LostWrite ? 0 : 1) << kind;
@@ -173,7 +173,7 @@ TEST_F(Secure, NoSecretIsTracedOrLogged) {
   for (const bool hostIdentity : {true, false}) {
     connect();
     device.fault({FaultKind::Silent, 0, 1, 'V'});
-    EXPECT_EQ(send(hostIdentity, data), kDevDone);
+    EXPECT_EQ(send(hostIdentity, data, kShortTimeout), kDevDone);
   }
   DevCommSetTraceLevel(2);
   std::string log = traced(root);

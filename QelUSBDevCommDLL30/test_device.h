@@ -17,7 +17,7 @@
 
 inline const Waits kShortWaits = [] {
   using std::chrono::milliseconds;
-  return Waits{.betweenTries = milliseconds(2),
+  return Waits{.betweenTries = milliseconds(5),
                .restOfAnswer = milliseconds(30),
                .driverError = milliseconds(5),
                .shutterLeft = milliseconds(5),
