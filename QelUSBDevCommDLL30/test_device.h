@@ -23,7 +23,9 @@ inline const Waits kShortWaits = [] {
                .shutterLeft = milliseconds(5),
                .shutterReset = milliseconds(5),
                .endpointReset = milliseconds(5),
-               .endpointReturn = milliseconds(200)};
+               .endpointReturn = milliseconds(200),
+               .shutterReply = milliseconds(100),
+               .shutterSend = milliseconds(250)};
 }();
 
 // All lines of the trace and, below the same folder, of the logs.

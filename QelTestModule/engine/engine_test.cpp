@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <fstream>
+#include <iostream>
 #include <numeric>
 #include <thread>
 
@@ -9,8 +11,9 @@
 #include "platform/testing/test_root.h"
 #include "platform/text.h"
 #include "secure-channel/testing/known_session.h"
+#include "simulator/ferow/ferow.h"
+#include "simulator/marsk/marsk.h"
 #include "simulator/plug.h"
-#include "simulator/scripted_machine.h"
 #include "simulator/secure_peer.h"
 
 using std::chrono::milliseconds;
@@ -20,23 +23,14 @@ namespace {
 
 constexpr milliseconds kLong(5000);
 
-// Answers of the checker: code, length of the whole at 3, then what the machine gives from byte 12 on.
-Command checkerCommand(std::span<const Byte> frame, std::size_t announced) {
-  Command command{.mi = frame[0], .id = 1, .body = frame.subspan(8)};
-  if (frame.size() != announced || numberAt(frame, 3, 3) + 8 != frame.size()) command.fault = "LENGTH";
-  command.parameters = {frame[1], frame[2]};
-  return command;
-}
-std::vector<Byte> checkerAnswer(const Command& command, const MachineAnswer& answer) {
-  std::vector<Byte> frame(12);
-  frame.insert(frame.end(), answer.data.begin(), answer.data.end());
-  frame.resize(std::max<std::size_t>(frame.size(), 512));
-  frame[0] = command.mi;
-  putNumber(frame, 3, 3, static_cast<std::uint32_t>(frame.size()));
-  frame[12] = static_cast<Byte>(command.fault ? 'F' : answer.status);
-  return frame;
-}
-constexpr Framing kCheckerFraming{&checkerCommand, &checkerAnswer, 12, 3, false};
+struct Marsk final : SimulatedMarsk {
+  MachineAnswer command(Byte mi, std::span<const Byte, 4> parameters, std::span<const Byte> body) override {
+    auto answer = SimulatedMarsk::command(mi, parameters, body);
+    answer.restarts = answer.restarts && restarts;
+    return answer;
+  }
+  std::atomic<bool> restarts = true;
+};
 
 // A Marsk and the Ferow inside it.
 struct Recycler {
@@ -44,37 +38,14 @@ struct Recycler {
       : main(marsk, kCommonFraming, envelope),
         mainPlug(main, bus, {"qel GVorn", "Marsk"}),
         checkerPlug(checker, bus, {"Ferow"}) {
-    setVersion(0);
-    marsk.answer('L', {.data = std::vector<Byte>(12)});
-    for (const Byte code : {'D', 'd'})
-      marsk.on(code, [this](auto, auto body) {
-        image.assign(body.begin(), body.end());
-        return MachineAnswer{.restarts = true};
-      });
-    std::vector<Byte> versions(500);
-    const auto put = [&](std::size_t place, std::string_view text) {
-      std::ranges::copy(text, versions.begin() + place - 12);
-    };
-    put(16, "V020304"), put(23, "01234567"), put(132, "V050607"), put(139, "V080910");
-    ferow.answer('J', {.data = versions});
-    ferow.on('D', [this](auto, auto body) { return image.assign(body.begin(), body.end()), MachineAnswer(); });
     main.restartTime = milliseconds(20);
   }
-
-  void setVersion(Byte capability) {
-    std::vector<Byte> data(11265 - 24);
-    const auto put = [&](std::size_t place, std::string_view text) {
-      std::ranges::copy(text, data.begin() + place - 24);
-    };
-    put(36, "V011112"), put(43, "V021314"), put(50, "V031516"), put(71, "01020304"), put(79, "05060708"),
-        put(87, "09101112");
-    data[69 - 24] = 2;
-    data[98 - 24] = capability;
-    marsk.answer('V', {.data = std::move(data)});
+  void setCapability(Byte capability) {
+    marsk.with([&](MarskState& state) { state.capability = capability; });
   }
 
-  ScriptedMachine marsk, ferow;
-  std::vector<Byte> image;
+  Marsk marsk;
+  SimulatedFerow ferow;
   UsbEndpoint main, checker{ferow, kCheckerFraming};
   Plug mainPlug, checkerPlug;
 };
@@ -83,7 +54,6 @@ class Engine : public testing::Test {
  protected:
   Engine() {
     CTmDataModel::ReleaseInstance();
-    engine.waits = {.answer = milliseconds(300), .slowAnswer = milliseconds(600)};
     engine.showMessage = [this](const std::string& text) { shown += text + '\n'; };
   }
   ~Engine() override { engine.Finalize(); }
@@ -127,6 +97,12 @@ class Engine : public testing::Test {
     std::ofstream(path, std::ios::binary) << content;
     return path;
   }
+  std::string logged(const std::string& unit) const {
+    std::string all;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(root / "TMLog/EP" / unit))
+      if (entry.is_regular_file()) all += readFile(entry.path()).value_or("");
+    return all;
+  }
   std::string encryption() const {
     const auto& settings = CTmDataModel::GetInstance()->usbSettings;
     return std::to_string(settings.GetEncription("Marsk")) + " " + std::to_string(settings.GetEncriptionCE("Marsk"));
@@ -154,7 +130,7 @@ TEST_F(Engine, DrivesARecyclerAndItsChecker) {
   EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
   EXPECT_EQ(run([&] { return engine.VersionRead(2); }), 1);
   EXPECT_EQ(run([&] { return engine.DownloadBin(file("Gaddow_MAIN.bin"), "MAIN", "EPAP"); }), kDownloadSent);
-  EXPECT_EQ(textOf(std::span(device.image)), "FIRMWARE");
+  EXPECT_EQ(textOf(device.marsk.image('D')), "FIRMWARE");
   const std::string zeros(32, '0');
   EXPECT_EQ(frames(device.main),
             (std::vector<std::string>{"c041002400004000",
@@ -181,42 +157,55 @@ TEST_F(Engine, DrivesARecyclerAndItsChecker) {
             "4649524d57415245");
 
   EXPECT_EQ(engine.GetVersionString(1, 0),
-            "Main:: EP:V01.11.12, FP:01.02.03.04 \r\nRBU:: EP:V02.13.14, FP:05.06.07.08 \r\n"
-            "BC:: EP:V03.15.16, FP:09.10.11.12");
-  EXPECT_EQ(engine.GetVersionString(2, 0), "EP:V02.03.04, BT:V05.06.07, AL:V08.09.10, FP:V01.23.45.67");
-  EXPECT_EQ(engine.GetVersionString("main", "epfp", ""), "01.02.03");
-  EXPECT_EQ(engine.GetVersionString("MAIN", "BD", "") + engine.GetVersionString("RBU", "BD", ""), "TRUEFALSE");
-  EXPECT_EQ(engine.GetVersionString("BC", "EPBT", ""), "V05.06.07");
+            "Main:: EP:D01.11.12, FP:11.01.10.06 \r\nRBU:: EP:D01.02.03, FP:11.01.01.01 \r\n"
+            "BC:: EP:D01.03.05, FP:11.02.02.02");
+  EXPECT_EQ(engine.GetVersionString(2, 0), "EP:D01.03.05, BT:D01.01.01, AL:D01.01.02, FP:V01.02.03.04");
+  EXPECT_EQ(engine.GetVersionString("main", "epfp", ""), "11.01.10");
+  EXPECT_EQ(engine.GetVersionString("MAIN", "BD", "") + engine.GetVersionString("RBU", "BD", ""), "FALSEFALSE");
+  EXPECT_EQ(engine.GetVersionString("BC", "EPBT", ""), "D01.01.01");
   EXPECT_EQ(run([&] { return engine.RebootCommandToTibrant(); }), 1);
   EXPECT_EQ(frames(device.checker).back(), "c051000000004000");
 
+  const auto marskLog = logged("Marsk");
+  for (const char* frame : {"BULK SEND 36 bytes", "BULK RECEIVE 36 bytes", "BULK RECEIVE 24 bytes"})
+    EXPECT_NE(marskLog.find(frame), std::string::npos) << frame;
   EXPECT_EQ(engine.Finalize(), 1);
   EXPECT_EQ(engine.Finalize(), 0);
 }
 
-TEST_F(Engine, AHundredRoundsLeaveNothingBehind) {
-  const auto open = [] {
-    return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}) +
-           100 * std::distance(std::filesystem::directory_iterator("/proc/self/task"), {});
-  };
+TEST_F(Engine, APictureOfTheCheckerLiesOnTheDisk) {
   Recycler device(root / "usb");
-  for (int i = 0; i < 2; ++i) ASSERT_TRUE(connect() && engine.Finalize());
-  const auto settled = [&] {  // the simulator's own threads end a moment later
-    const auto end = Clock::now() + kLong;
-    auto last = open();
-    for (auto now = last; Clock::now() < end; last = now) {
-      std::this_thread::sleep_for(milliseconds(20));
-      if ((now = open()) == last) break;
-    }
-    return last;
+  ASSERT_TRUE(connect());
+  DynamicLibrary usb("QelUsb");
+  const auto write = usb.symbol<decltype(QelUSB_Write_Bulk_Ex)>("QelUSB_Write_Bulk_Ex");
+  QelUSB_DLL_DATA_EX command{
+      .handle = 10'000, .CtrlMI = 'A', .BulkMI = 'F', .SC = {3}, .bulkData = std::vector<Byte>(8)};
+  while (command.handle > 0 && write(&command) != 0) --command.handle;  // the checker was attached last
+  EXPECT_TRUE(until(WM_TM_SUB_RECV));
+  std::size_t size = 0;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(root.path()))
+    if (entry.path().extension() == ".gbc") size = entry.file_size();
+  EXPECT_EQ(size, 131'072u + 100 * 40);
+}
+
+TEST_F(Engine, AHundredRoundsLeaveNoThreadAndNoDescriptor) {
+  const auto rounds = [&](int count) {
+    Recycler device(root / "usb");
+    for (int i = 0; i < count; ++i) ASSERT_TRUE(connect() && engine.Finalize()) << i;
   };
-  const auto before = settled();
-  for (int i = 0; i < 100; ++i) ASSERT_TRUE(connect() && engine.Finalize()) << i;
-  EXPECT_LE(settled(), before);
+  const auto entries = [](const char* folder) {
+    return std::distance(std::filesystem::directory_iterator(folder), {});
+  };
+  rounds(1);
+  const auto threads = entries("/proc/self/task"), descriptors = entries("/proc/self/fd");
+  rounds(100);
+  EXPECT_EQ(entries("/proc/self/task"), threads);
+  EXPECT_EQ(entries("/proc/self/fd"), descriptors);
 }
 
 TEST_F(Engine, ASilentOrLateDeviceNeverPassesForOneThatAnswered) {
   Recycler device(root / "usb");
+  engine.waits = {.answer = milliseconds(700), .slowAnswer = milliseconds(700)};
   ASSERT_TRUE(connect());
   device.main.fault({.kind = FaultKind::Silent, .mi = 'V'});
   EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 0);
@@ -224,8 +213,8 @@ TEST_F(Engine, ASilentOrLateDeviceNeverPassesForOneThatAnswered) {
   EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
 
   // The first image's answer comes while the second one is on its way.
-  device.marsk.answer('D', {});
-  device.main.fault({.kind = FaultKind::Slow, .argument = 800, .mi = 'D'});
+  device.marsk.restarts = false;
+  device.main.fault({.kind = FaultKind::Slow, .argument = 900, .mi = 'D'});
   const auto path = file("GADDOW_main");
   EXPECT_EQ(run([&] { return engine.DownloadBin(path, "MAIN", ""); }), kDownloadUnanswered);
   EXPECT_TRUE(until(WM_TM_COMM_STATE));
@@ -237,9 +226,6 @@ TEST_F(Engine, ASilentOrLateDeviceNeverPassesForOneThatAnswered) {
 
 TEST_F(Engine, ALossAStopAndTheEndAreNoticedAtOnce) {
   Recycler device(root / "usb");
-  ASSERT_TRUE(connect());
-  engine.waits = {};
-  engine.Finalize();
   ASSERT_TRUE(connect());
 
   device.main.fault({.kind = FaultKind::Leave, .mi = 'V'});
@@ -293,14 +279,14 @@ TEST_F(Engine, TheVersionAnswerDecidesAboutEncryption) {
       {0x00, "0 0"}, {0x01, "1 0"}, {0x02, "0 0"}, {0x13, "0 0"}, {0x12, "1 1"}};
   for (const auto& [capability, settings] : cases) {
     CTmDataModel::GetInstance()->usbSettings.SetEncription("Marsk", 0);
-    device.setVersion(capability);
+    device.setCapability(capability);
     run([&] { return engine.VersionRead(1); });
     EXPECT_EQ(encryption(), settings) << int(capability);
   }
   CTmDataModel::GetInstance()->usbSettings.SetEncription("Marsk", 0);
-  device.marsk.answer('V', {'N', "US3123", std::vector<Byte>(12)});
+  device.marsk.failNext('V', "US3123");
   run([&] { return engine.VersionRead(1); });
-  EXPECT_EQ(encryption(), "0 1") << "a refusal of 36 bytes tells nothing";
+  EXPECT_EQ(encryption(), "0 1") << "a refusal tells nothing";
   EXPECT_EQ(engine.GetErrorCode(1, 'A', 'V', 0, 0), "5US3123");
   EXPECT_EQ(engine.Finalize(), 1);
   EXPECT_EQ(encryption(), "0 0");
@@ -310,7 +296,7 @@ TEST_F(Engine, ASecuredRecycler) {
   SecurePeer peer;
   known::writeKeys(root.path());
   Recycler device(root / "usb", &peer);
-  device.setVersion(0x12);
+  device.setCapability(0x12);
   std::filesystem::create_directories(root / "sys/class/net/eth0");
   for (const auto& [name, text] : {std::pair("address", "02:00:00:00:00:01"), {"type", "1"}, {"ifindex", "1"}})
     std::ofstream(root / "sys/class/net/eth0" / name) << text;
@@ -320,7 +306,7 @@ TEST_F(Engine, ASecuredRecycler) {
   EXPECT_EQ(device.main.runs('L'), 1) << "the first command over the secure channel";
   const std::string image(300'000, 'x');
   EXPECT_EQ(run([&] { return engine.DownloadBin(file("GADDOW-MAIN", image), "MAIN", "EPAP"); }), kDownloadSent);
-  EXPECT_EQ(textOf(std::span(device.image)), image);
+  EXPECT_EQ(textOf(device.marsk.image('D')), image);
   EXPECT_TRUE(until(WM_TM_MAIN_CLOSE) && until(WM_TM_MAIN_OPEN));
 
   device.main.forgetRequests();
@@ -330,6 +316,51 @@ TEST_F(Engine, ASecuredRecycler) {
   for (const auto& frame : frames(device.main))
     EXPECT_TRUE(frame.starts_with("c0") || frame.starts_with("c1")) << frame;
   ::unsetenv("QEL_SYSFS");
+}
+
+// A host that never shook hands asks a device that still has a session with another one.
+TEST_F(Engine, AnEncipheredVersionAnswerLeadsToASecondRead) {
+  SecurePeer peer;
+  known::writeKeys(root.path());
+  Recycler device(root / "usb", &peer);
+  device.setCapability(1);
+  ASSERT_TRUE(connect());
+  EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
+  EXPECT_EQ(encryption(), "1 0");
+  engine.Finalize();
+  ASSERT_TRUE(connect());
+  EXPECT_EQ(encryption(), "0 0");
+  run([&] { return engine.VersionRead(1); });
+  EXPECT_EQ(encryption(), "1 0");
+  run([&] { return engine.VersionRead(1); });
+  EXPECT_EQ(engine.GetVersionString("MAIN", "EPAP", ""), "D01.11.12");
+}
+
+// Run by the next test, from a folder with other libraries.
+TEST_F(Engine, DISABLED_HasNoTransport) {
+  EXPECT_FALSE(initialize());
+  std::cout << shown;
+  EXPECT_EQ(engine.Finalize(), 1);
+}
+
+TEST(Transport, AMissingOrIncompleteLibraryIsRefused) {
+  TestRoot root;
+  const auto program = std::filesystem::read_symlink("/proc/self/exe"), built = program.parent_path();
+  std::filesystem::copy_file(program, root / "engine");
+  for (const auto& entry : std::filesystem::directory_iterator(built))
+    if (entry.path().extension() == ".so" && entry.path().stem() != "libQelUsb")
+      std::filesystem::create_symlink(entry.path(), root / entry.path().filename());
+  const auto initialize = [&] {
+    const auto command = (root / "engine").string() + " --gtest_also_run_disabled_tests --gtest_filter=*HasNoTransport";
+    std::FILE* output = ::popen(command.c_str(), "r");
+    std::string text;
+    for (char line[512]; std::fgets(line, sizeof line, output);) text += line;
+    EXPECT_EQ(::pclose(output), 0) << text;
+    return text;
+  };
+  EXPECT_NE(initialize().find("Unable to load QELUSB.DLL: "), std::string::npos);
+  std::filesystem::create_symlink(built / "usb-stub/libQelUsb.so", root / "libQelUsb.so");
+  EXPECT_NE(initialize().find("Unable to load QELUSB.DLL: it has no function QelUSB_Read_Ex"), std::string::npos);
 }
 
 TEST_F(Engine, AMissingTransportOrModelSaysSo) {

@@ -8,7 +8,6 @@
 namespace {
 
 constexpr std::uint32_t kCheckerMessages = WM_TM_SUB_OPEN - WM_TM_MAIN_OPEN;
-constexpr Byte kSealed = 0xEE;
 constexpr std::string_view kWantsIdentity = "5@USL00";  // error code of a unit that takes enciphered commands only
 
 // Answers of the secure channel itself: their status is not that of a command.
@@ -86,7 +85,7 @@ void CQelTestModule_BL::detectEncryption(const CommandKey& key) {
     return;
   }
   if (first == kSealed) return setEncryption(true, false);
-  if (answer->bytes().size() <= sign.capability) return;  // refused or cut: it tells nothing
+  if (answer->bytes().size() <= sign.capability || lastStatus_ != 'O') return;  // cut or refused: it tells nothing
   const int capability = answer->at(sign.capability), level = capability & 0x0F;
   const bool identity = level == 2 && capability >> 4 != 0;
   setEncryption(level == 1 || identity, identity);
