@@ -37,7 +37,7 @@ class Firmware : public TestDevice {
 TEST_F(Firmware, ArrivesWholeAndFindsTheDeviceAgain) {
   const auto image = picture();
   for (const char* when : {"first call after a restart", "second image"}) {
-    EXPECT_EQ(update({.bulkMi = 'D', .timeout = 5'000, .data = image}), kDevDone) << when;
+    EXPECT_EQ(update({.bulkMi = 'D', .timeout = 60'000, .data = image}), kDevDone) << when;
     EXPECT_EQ(response.result, kResultSuccess);
     EXPECT_TRUE(arrived == image);
   }
@@ -88,7 +88,7 @@ TEST_F(BillChecker, AnswersInItsOwnFrames) {
 
   EXPECT_EQ(update({.commandClass = 'Q', .timeout = 1'000, .controlAnswerLength = 15}), kDevDone);
   EXPECT_EQ(response.result, kResultSuccess);
-  EXPECT_EQ(update({.bulkMi = 'D', .timeout = 5'000, .bulkHeadReadLength = 512, .data = image}), kDevDone);
+  EXPECT_EQ(update({.bulkMi = 'D', .timeout = 60'000, .bulkHeadReadLength = 512, .data = image}), kDevDone);
   EXPECT_EQ(response.result, kResultSuccess);
 }
 

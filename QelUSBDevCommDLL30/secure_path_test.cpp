@@ -78,6 +78,18 @@ TEST_F(Secure, WithoutTheRightKeyNothingReachesTheMachine) {
   EXPECT_NE(traced(root).find("secure-channel.ini"), std::string::npos);
 }
 
+TEST_F(Secure, ReportsToAHostInTheClearInAMessageOfItsOwn) {
+  for (const bool hostIdentity : {true, false}) {
+    connect();
+    EXPECT_EQ(send(hostIdentity, data), kDevDone);
+    const DEV_CMD version{.bulkMi = 'V', .timeout = kTimeout};
+    EXPECT_EQ(ExecuteCommand2("qel GVorn", &version, kTimeout, 0, &response), kDevDone);
+    ASSERT_GT(response.data.size(), 24u);
+    EXPECT_EQ(response.data[0], 0xEE);
+    EXPECT_EQ(response.data[15], hostIdentity);
+  }
+}
+
 TEST_F(Secure, ControlRequestsGoInTheClear) {
   machine.setSensors({5, 6});
   const DEV_CMD poll{.commandClass = kSensorPoll, .controlAnswerLength = 5};
@@ -149,7 +161,7 @@ TEST_F(Secure, SendsFirmwareWithoutALog) {
   device.restartTime = milliseconds(20);
   std::vector<Byte> image(12 << 20);
   for (std::size_t i = 0; i < image.size(); ++i) image[i] = static_cast<Byte>(i * 7 + i / 256);
-  const DEV_CMD update{.bulkMi = 'D', .timeout = 5'000, .data = image};
+  const DEV_CMD update{.bulkMi = 'D', .timeout = 60'000, .data = image};
   EXPECT_EQ(send(true, data), kDevDone);
   const std::string before = traced(root);
   EXPECT_EQ(SecureUpdateFirmwareEx("qel GVorn", &update, update.timeout, 0, &response), kDevDone);

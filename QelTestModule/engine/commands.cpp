@@ -10,8 +10,6 @@
 namespace {
 
 constexpr std::size_t kLongestFrame = 0xFFFFFF;  // lengths on the wire have 24 bits
-constexpr Byte kEepromCode = 'U';
-constexpr std::size_t kEepromModePlace = 20;
 
 // The head behind the bulk head tells code and length once more.
 void fillDataHead(const UnitRow& unit, const CommandStore::Row& command, Byte code, std::size_t size) {
@@ -78,7 +76,7 @@ bool CQelTestModule_BL::send(int unit, const CommandKey& key) {
 // Called by the sender.
 bool CQelTestModule_BL::write(TRAN_DATA_EX& command) {
   if (command.handle == main_.handle && command.BulkMI == kEepromCode)
-    eepromMode_ = static_cast<Byte>(numberAt(command.bulkData, kEepromModePlace, 1));
+    eepromMode_ = static_cast<Byte>(numberAt(command.bulkData, kEepromMode, 1));
   return (command.CtrlMI == 'A' ? usb_.writeBulk : usb_.writeControl)(&command) == 0;
 }
 
@@ -109,7 +107,7 @@ bool CQelTestModule_BL::isForVariant(const Unit& unit, const std::string& file) 
   constexpr std::size_t kVariantPlace = 25;
   const UnitRow& row = *unit.row;
   if (row.variantFile.empty()) return true;
-  const auto* answer = unit.store->findAnswer('A', row.version.code, row.version.type);
+  const auto* answer = versionAnswerOf(unit);
   const bool variant = answer && answer->at(kVariantPlace) == '2' && answer->at(kVariantPlace + 1) == '4';
   return !variant || upperCase(file).find(row.variantFile) != std::string::npos;
 }

@@ -8,7 +8,6 @@
 namespace {
 
 constexpr std::uint32_t kCheckerMessages = WM_TM_SUB_OPEN - WM_TM_MAIN_OPEN;
-constexpr Byte kSealed = 0xEE;
 constexpr std::string_view kWantsIdentity = "5@USL00";  // error code of a unit that takes enciphered commands only
 
 // Answers of the secure channel itself: their status is not that of a command.

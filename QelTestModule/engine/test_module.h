@@ -15,6 +15,7 @@
 #include <shared_mutex>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "QelTestModule/engine/command_sender.h"
 #include "QelTestModule/engine/unit_table.h"
@@ -73,6 +74,23 @@ class CQelTestModule_BL {
   // "MAIN", "EPAP" and the like, or "BD" for the kind of board.
   std::string GetVersionString(const std::string& board, const std::string& field, const std::string& database);
 
+  // Note databases of the checker, as its last version answer tells them. Rows count from 0; 0: the row is empty.
+  int GetStatusDBonBC(int row, int& database, std::string& nation, std::string& version, std::string& type,
+                      std::string& currency) const;
+  int CanDeleteDBonBC() const;  // whether this model can at all
+  int DeleteDBonBC(Byte database);
+
+  // What the modules of a recycler remember: eeprom.h tells columns and rows. A write collects cells, then sends them.
+  int ReadEEPROM();
+  int CheckReadEEPROM();  // 0: the answer can't be shown yet
+  std::string GetDataFromEEPROM(int column, int row) const;
+  void SetReadyForWriteEEPROM();
+  void SetDataForWriteEEPROM(int column, int row, const std::string& text);
+  int WriteEEPROM();
+
+  int GetCountryNameByArray(std::vector<std::string>& countries) const;  // sorted; how many
+  std::string GetNationNameByCurrency(const std::string& currency) const;
+
   // Of the last answer to a command.
   Byte GetStatusCode(Byte unit, Byte CtrlMI, Byte BulkMI, Byte SC0, Byte SC1) const;
   std::string GetErrorCode(Byte unit, Byte CtrlMI, Byte BulkMI, Byte SC0, Byte SC1) const;
@@ -112,6 +130,13 @@ class CQelTestModule_BL {
   bool isForVariant(const Unit& unit, const std::string& file) const;
   bool sendTraceLog();
   bool sendVersionRead(int unit);
+  static const CommandStore::Row* versionAnswerOf(const Unit& unit);
+
+  // databases.cpp, eeprom.cpp
+  std::optional<NoteDatabase> databaseOfChecker(int row) const;
+  std::string databaseVersion(std::string_view name) const;
+  const EepromRules* eepromRules() const;  // null: the unit has no such memory
+  bool beginEeprom(Byte mode);
 
   // replies.cpp: on the thread of the window
   std::int64_t takeResults();

@@ -47,9 +47,26 @@ constexpr Filling kYandroImage[] = {{12, Program}, {13, Text, "\1"}};
 constexpr Filling kFerowImage[] = {{1, Program}};
 constexpr Filling kOstrelImage[] = {{1, Program}, {2, Text, "\1"}};
 
+// Ten rows of ten bytes: number, 0x80, version, real, country.
+constexpr DatabaseRules databasesFrom(std::size_t first, std::size_t deletion) {
+  return {.rows = 10,
+          .number = {first, 10},
+          .present = {first + 1, 10},
+          .filled = 0x80,
+          .version = {first + 2, 10},
+          .real = {first + 8, 10},
+          .country = {first + 9, 10},
+          .named = true,
+          .deletion = deletion};
+}
+constexpr DatabaseRules kYandroDatabases{
+    .rows = 6, .present = {166, 114}, .version = {144, 114}, .real = {167, 114}, .country = {166, 114}};
+constexpr DatabaseRules kOstrelDatabases{.count = 115, .version = {97, 0}, .country = {116, 3}};
+
 // Families. A row below tells what differs.
 
-constexpr UnitRow recycler(std::string_view word, std::string_view checker, const VersionRules& versions) {
+constexpr UnitRow recycler(std::string_view word, std::string_view checker, const VersionRules& versions,
+                           const EepromRules* eeprom) {
   return {.word = word,
           .checker = checker,
           .dataHead = 8,
@@ -59,6 +76,7 @@ constexpr UnitRow recycler(std::string_view word, std::string_view checker, cons
           .trace = {'L'},
           .downloads = kNamedPrograms,
           .downloadFill = kRecyclerImage,
+          .eeprom = eeprom,
           .logKinds = "COM TRACE SENSOR RBU",
           .versions = &versions};
 }
@@ -98,34 +116,35 @@ constexpr UnitRow billChecker(std::string_view word, const VersionRules& version
           .restartRequest = 'Q',
           .version = {'J'},
           .downloadFill = kProgramBehindHead,
+          .databases = databasesFrom(42, 12),
           .versions = &versions};
 }
 
 constexpr auto kUnits = [] {
-  auto sorvel = recycler("Sorvel", "Gorvix", kSorvelVersions);
+  auto sorvel = recycler("Sorvel", "Gorvix", kSorvelVersions, &kSorvelEeprom);
   sorvel.checkerRestarts = true;
   sorvel.encryption.capability = 169;
 
-  auto kintra = recycler("Kintra", "Kintra_Ferow", kKintraVersions);
+  auto kintra = recycler("Kintra", "Kintra_Ferow", kKintraVersions, &kKintraEeprom);
   kintra.checkerRestarts = true;
   kintra.encryption.capability = 169;
 
-  auto jespar = recycler("Jespar", "Hestle", kJesparVersions);
+  auto jespar = recycler("Jespar", "Hestle", kJesparVersions, &kJesparEeprom);
   jespar.checkerRestarts = true;
 
-  auto marsk = recycler("Marsk", "Ferow", kMarskVersions);
+  auto marsk = recycler("Marsk", "Ferow", kMarskVersions, &kMarskEeprom);
   marsk.encryption.capability = 98;
   marsk.downloads = kBoardPrograms;
   marsk.fileName = {.holds = "GADDOW", .lacks = "PELVO", .namesBoard = true};
   marsk.store = &kMarskStore;
 
-  const auto pelvo = recycler("Pelvo", "Ferow", kPelvoVersions);
+  const auto pelvo = recycler("Pelvo", "Ferow", kPelvoVersions, &kPelvoEeprom);
 
-  auto quillo = recycler("Quillo", "Bazlet", kQuilloVersions);
+  auto quillo = recycler("Quillo", "Bazlet", kQuilloVersions, &kQuilloEeprom);
   quillo.downloads = kBoardPrograms;
   quillo.logKinds = "";
 
-  auto tazel = recycler("Tazel", "Nadrin", kTazelVersions);
+  auto tazel = recycler("Tazel", "Nadrin", kTazelVersions, nullptr);
   tazel.dataHead = 7;
   tazel.checkerRestarts = true;
   tazel.trace = {'Y'};
@@ -166,13 +185,16 @@ constexpr auto kUnits = [] {
 
   auto ferow = billChecker("Ferow", kFerowVersions);
   ferow.downloadFill = kFerowImage;
+  ferow.databases = databasesFrom(32, 1);
   ferow.variantFile = "VOSTIN";
   ferow.store = &kFerowStore;
 
   auto nadrin = billChecker("Nadrin", kNadrinVersions);
   nadrin.downloadFill = {};
+  nadrin.databases = databasesFrom(32, 0);
   auto bazlet = billChecker("Bazlet", kBazletVersions);
   bazlet.downloadFill = {};
+  bazlet.databases = databasesFrom(32, 0);
 
   auto ostrel = billChecker("Ostrel", kOstrelVersions);
   ostrel.restartRequest = 0x40;
@@ -180,6 +202,7 @@ constexpr auto kUnits = [] {
   ostrel.downloads = kOstrel;
   ostrel.downloadFill = kOstrelImage;
   ostrel.downloadSC1 = 1;
+  ostrel.databases = kOstrelDatabases;
 
   auto yandro = billChecker("Yandro", kYandroVersions);
   yandro.restartRequest = 0x40;
@@ -187,6 +210,10 @@ constexpr auto kUnits = [] {
   yandro.downloads = kYandro;
   yandro.downloadFill = kYandroImage;
   yandro.downloadSC1 = 1;
+  yandro.databases = kYandroDatabases;
+
+  auto tolvar = billChecker("Tolvar", kTolvarVersions);
+  tolvar.databases.named = false;
 
   return std::to_array<UnitRow>({sorvel,
                                  kintra,
@@ -212,7 +239,7 @@ constexpr auto kUnits = [] {
                                  nadrin,
                                  bazlet,
                                  ostrel,
-                                 billChecker("Tolvar", kTolvarVersions),
+                                 tolvar,
                                  yandro});
 }();
 
@@ -228,7 +255,6 @@ const UnitRow* unitRowOf(std::string_view word) {
   return row == kUnits.end() ? nullptr : &*row;
 }
 
-bool hasEeprom(const UnitRow& unit) { return unit.dataHead == 8; }
 bool isSlow(const UnitRow& unit, const CommandKey& key) { return key.CtrlMI == 'A' && has(unit.slow, key.BulkMI); }
 
 bool isTraceLog(const UnitRow& unit, const CommandKey& key) {
@@ -266,8 +292,8 @@ bool isReplyOf(const UnitRow& unit, int kind, Byte code, Byte type, Byte eepromM
       if (unit.noteTable[0] != 0 && code == 'D') return isNoteTable(unit.noteTable[0]);
       return has(unit.serial ? "U" : unit.slow, code);
     case kVersionReply: return code == unit.version.code;
-    case kEepromWritten: return hasEeprom(unit) && code == 'U' && eepromMode == 'W';
-    case kEepromRead: return hasEeprom(unit) && code == 'U' && eepromMode == 'R';
+    case kEepromWritten: return unit.eeprom && code == kEepromCode && eepromMode == kEepromWrites;
+    case kEepromRead: return unit.eeprom && code == kEepromCode && eepromMode == kEepromReads;
     case kNoteTableReply: return isNoteTable(unit.noteTable[0]) || isNoteTable(unit.noteTable[1]);
     default: return false;
   }

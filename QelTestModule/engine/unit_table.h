@@ -6,6 +6,8 @@
 #include <span>
 #include <string_view>
 
+#include "QelTestModule/engine/databases.h"
+#include "QelTestModule/engine/eeprom.h"
 #include "QelTestModule/engine/stores/store_row.h"
 #include "QelTestModule/engine/version_table.h"
 #include "platform/bytes.h"
@@ -16,6 +18,8 @@ struct CommandKey {
   Byte SC0 = 0;     // chooses among records of a code
   Byte SC1 = 0;
 };
+
+constexpr Byte kSealed = 0xEE;  // first byte of an answer that came enciphered
 
 struct CodeAndType {
   Byte code = 0;  // 0: the unit has no such command
@@ -71,6 +75,9 @@ struct UnitRow {
   FileNameRule fileName = {};
   std::string_view variantFile = {};  // what it holds when the last version answer has "24" at 25
 
+  DatabaseRules databases = {};
+  const EepromRules* eeprom = nullptr;  // null: the unit has none
+
   std::string_view logKinds = {};  // declared with SetLogType
   const VersionRules* versions = nullptr;
   const StoreRow* store = nullptr;  // null: this model's records are not part of the engine yet
@@ -80,7 +87,6 @@ std::span<const UnitRow> unitRows();
 const UnitRow* unitRowOf(std::string_view word);  // null for another word
 
 // What the rows decide.
-bool hasEeprom(const UnitRow& unit);
 bool isSlow(const UnitRow& unit, const CommandKey& key);
 bool isTraceLog(const UnitRow& unit, const CommandKey& key);
 

@@ -84,7 +84,7 @@ TEST(UnitTable, DecisionsForEachUnit) {
     EXPECT_FALSE(isReplyOf(unit, kDownloadReply, version, 0, 0) || isReplyOf(unit, kNoteTableReply, download, 0, 0))
         << word;
     EXPECT_EQ(isTraceLog(unit, {'A', trace}), trace != 0) << word;
-    EXPECT_EQ(isReplyOf(unit, kEepromRead, 'U', 0, 'R'), hasEeprom(unit)) << word;
+    EXPECT_EQ(isReplyOf(unit, kEepromRead, 'U', 0, 'R'), unit.eeprom != nullptr) << word;
   }
   EXPECT_TRUE(restartAfter(*unitRowOf("Wemble"), {'A', 'U', 0x21}).opensOnly);
   EXPECT_TRUE(restartAfter(*unitRowOf("Yandro"), {0x40}).checker);

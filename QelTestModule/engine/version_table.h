@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "QelTestModule/engine/filling.h"
@@ -11,6 +12,9 @@ struct VersionPiece {
   std::string_view format;
   std::size_t place;
 };
+// Ends where the answer has a zero byte or ends itself.
+std::string filledIn(const VersionPiece& piece, std::span<const Byte> answer);
+
 struct VersionField {
   std::string_view board;  // "MAIN", "RBU", "CSM", "BC"
   std::string_view name;   // "EPAP"
