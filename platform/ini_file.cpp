@@ -183,8 +183,13 @@ std::error_code IniFile::update(const std::filesystem::path& file, const std::fu
 
   IniFile ini = load(file, &error);
   if (error && error != std::errc::no_such_file_or_directory) return error;  // never replace what can't be read
+  const bool isNew = static_cast<bool>(error);
+  const std::string before = ini.text();
   if (!change(ini)) return std::make_error_code(std::errc::invalid_argument);
-  return replaceFile(file, ini.text(), mode);
+  const std::string after = ini.text();
+  if (after == before && !isNew) return {};
+  removeLeftovers(file);
+  return replaceFile(file, after, mode);
 }
 
 std::error_code IniFile::write(const std::filesystem::path& file, std::string_view section, std::string_view key,

@@ -55,6 +55,16 @@ void CashUnits::updateStatus(const SensorRecord& sensors) {
   if (statuses() != before) record.commit();
 }
 
+void CashUnits::releaseManipulated() {
+  const auto record = record_.access();
+  auto& units = record->physicalUnits;
+  for (std::size_t i = 0; i < units.size(); ++i) {
+    if (units[i].usPStatus > kUnitEmpty || units[i].bManipulated == 0) continue;
+    TraceInformation("CMarsk::_Ready", "## m_PCUInfo.PCU[%d].bManipulated [1] -> [0]", i);
+    units[i].bManipulated = 0;
+  }
+}
+
 void CashUnits::mapUnits(OPERATIONINFO& record) const {
   if (record.physicalUnits.size() != kUnits) return;
   const auto options = mappingOptions(options_, device_);

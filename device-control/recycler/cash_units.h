@@ -24,6 +24,8 @@ class CashUnits {
   using Change = std::function<void(OPERATIONINFO&)>;
   void book(const OperationReply& reply, const Change& more = {});
   void updateStatus(const SensorRecord& sensors);
+  // A usable unit stops counting as manipulated.
+  void releaseManipulated();
 
   // With the answer of a system information. A new table sets the counts of units back.
   void build(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies);
@@ -35,6 +37,7 @@ class CashUnits {
   void setStartUp(bool startUp) { startUp_ = startUp; }
 
   OperationRecord& record() const { return record_; }
+  PhysicalUnits table() const { return record_.access()->physicalUnits; }
 
  private:
   void finishTable(OPERATIONINFO& record, const SensorRecord& sensors);

@@ -14,6 +14,7 @@ class DeviceFacts {
     std::string mainVersion, recyclingUnitVersion;
     bool extendedClose = false;  // a close may look for folded notes
     bool checksShutterForCount = false;
+    Byte billCheckerType = 0;
   };
 
   Facts get() const;

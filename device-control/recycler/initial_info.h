@@ -30,7 +30,7 @@ struct InitialInfo {
     U16 rejectMaximum, retractMaximum, forgeryMaximum;
     Bytes<2> unused46;
     Byte currencies;
-    Bytes<10> currencyFlags;
+    Bytes<10> nations;  // one for each currency
     Bytes<2> unused59;
   } head;
 

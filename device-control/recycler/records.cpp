@@ -1,7 +1,6 @@
 #include "device-control/recycler/records.h"
 
-#include <chrono>
-#include <ctime>
+#include "platform/local_time.h"
 
 NoteNumber* NOTENUMBERLIST::find(int noteId) {
   const auto note = std::find_if(begin(), end(), [&](const NoteNumber& each) { return each.usNoteID == noteId; });
@@ -25,19 +24,15 @@ void NOTENUMBERLIST::merge(const NOTENUMBERLIST& other) {
 }
 
 SystemTime SystemTime::now() {
-  const auto now = std::chrono::system_clock::now();
-  const auto seconds = std::chrono::floor<std::chrono::seconds>(now);
-  const auto time = std::chrono::system_clock::to_time_t(seconds);
-  std::tm local{};
-  ::localtime_r(&time, &local);
-  return {.year = local.tm_year + 1900,
-          .month = local.tm_mon + 1,
-          .dayOfWeek = local.tm_wday,
-          .day = local.tm_mday,
-          .hour = local.tm_hour,
-          .minute = local.tm_min,
-          .second = local.tm_sec,
-          .milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(now - seconds).count()};
+  const auto now = LocalTime::now();
+  return {.year = now.year,
+          .month = now.month,
+          .dayOfWeek = std::chrono::weekday(now.date()).c_encoding(),
+          .day = now.day,
+          .hour = now.hour,
+          .minute = now.minute,
+          .second = now.second,
+          .milliseconds = now.millisecond};
 }
 
 // The record file is read by later versions and by technicians' tools: every place is fixed.

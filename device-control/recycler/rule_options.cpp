@@ -6,6 +6,13 @@ bool hasExtendedInput(const CQelVornProperty& options, const DeviceFacts& device
   return !options.IsCreateCSTFromEP() && (anyFirmware || device.isAtLeast("010711"));
 }
 
+std::string unavailableSetting(const CQelVornProperty& options) {
+  const UnitMapping mapping(options.GetConvPCU2LCU());
+  if (options.GetSysConfigValue("OutterShutter", 1) != 0) return "dwOutterShutter";
+  if (mapping.mode != UnitMode::Plain || mapping.rejectMirrorsCashIn) return "dwConvPCU2LCU";
+  return options.GetRjToCashInIfBinFull() != 0 ? "dwRjToCashInIfBinFull" : "";
+}
+
 MappingOptions mappingOptions(const CQelVornProperty& options, const DeviceFacts& device) {
   const auto command = options.GetCurrentCommand();
   const bool resets = command == xfs::kCdmReset || command == xfs::kCimReset;

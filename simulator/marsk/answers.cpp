@@ -117,6 +117,8 @@ std::vector<Byte> systemInformation(const MarskState& state) {
   putText(answer, 26, 7, versions.checker);
   putText(answer, 33, 7, versions.algorithm);
   answer[44] = state.support;
+  answer[45] = state.boards[0];
+  answer[46] = state.boards[1];
   putText(answer, 47, 8, versions.mainBoard);
   putText(answer, 55, 8, versions.recyclingBoard);
   putText(answer, 63, 8, versions.checkerBoard);
@@ -127,7 +129,7 @@ std::vector<Byte> systemInformation(const MarskState& state) {
   // A cassette: [3] DIP switches (0x10 recycles, 0x0F note set), [4] serial, [14] letter, [15] codes.
   for (int i = 0; i < kCassettes; ++i) {
     const auto cassette = std::span(answer).subspan(76 + block * static_cast<std::size_t>(i), block);
-    cassette[3] = 0x10;
+    cassette[3] = static_cast<Byte>(0x10 | (i + 1));
     putText(cassette, 4, 10, state.units[static_cast<std::size_t>(i)].serial);
     cassette[14] = static_cast<Byte>('A' + i);
     const auto list = state.record.noteListBytes(i).subspan(1);

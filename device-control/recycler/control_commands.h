@@ -1,0 +1,49 @@
+// Commands that bring the main unit into a state: configuration, initialise, ready, shutter, sensors. Each gives 0 or
+// an XFS code.
+#pragma once
+
+#include "device-control/recycler/command_runner.h"
+#include "device-control/recycler/initial_info.h"
+#include "device-control/recycler/sensor_log.h"
+
+class ControlCommands {
+ public:
+  explicit ControlCommands(CommandRunner& runner);
+
+  CommandRunner& runner() const { return runner_; }
+
+  int readSensors(SensorRecord& sensors);
+
+  // The configuration that the device has or gets next. Its bill-checker settings come from the options.
+  const InitialInfo& initialInfo() const { return info_; }
+  int getInitialInfo();  // kInvalidData: the device holds another one
+  int setInitialInfo(const InitialInfo& info);
+  // `units`: whose counts begin at zero, `cashIn`: whose cash-in counters.
+  int resetUnits(std::uint16_t units, std::uint16_t cashIn);
+
+  enum class InitialiseKind : Byte { Full = 2, Normal = 3 };
+  int initialise(InitialiseKind kind, bool toStacker);  // `toStacker`: notes in the path stay for a retract
+  int ready(Byte mode);
+  int stopReady();
+
+  int openShutter(bool cashInSide, bool outer, Byte readyByte, bool failureIsError);
+  // `position`: with a high byte the device also looks for folded notes.
+  int closeShutter(std::uint16_t position, Byte openCheck, bool failureIsError);
+  bool shutterFailed() const { return shutterFailed_; }  // the last move of the inner shutter ended with an error
+
+  int adjustSensors(Byte mode);
+  int readOperationLog(Byte kind);  // 2: life cycle, published; 1: operations
+  int unitTest(std::span<const Byte, 4> parameters);
+
+ private:
+  int moveShutter(const CommandRow& row, const CommandBody& body);
+
+  Host& host_;
+  CommandRunner& runner_;
+  const DeviceFacts& device_;
+  CashUnits& units_;
+  SensorLog sensorLog_;
+  InitialInfo info_;
+  std::atomic<bool> shutterFailed_ = false;
+  bool initialised_ = false;  // since the start of the process
+};

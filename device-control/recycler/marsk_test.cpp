@@ -1,0 +1,435 @@
+#include "device-control/recycler/marsk.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/inotify.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+
+#include <future>
+
+#include "device-control/recycler/testing/marsk_bench.h"
+#include "device-control/support/keys.h"
+#include "device-control/support/qel_registry.h"
+#include "device-control/support/xfs_codes.h"
+#include "platform/ini_file.h"
+#include "platform/text.h"
+
+namespace {
+
+// How often a file of this folder was replaced.
+class Replacements {
+ public:
+  explicit Replacements(const std::filesystem::path& folder) : events_(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC)) {
+    ::inotify_add_watch(events_.get(), folder.c_str(), IN_MOVED_TO);
+  }
+  int take(std::string_view file) {
+    alignas(inotify_event) char buffer[16384];
+    int count = 0;
+    for (ssize_t size; (size = ::read(events_.get(), buffer, sizeof buffer)) > 0;)
+      for (ssize_t at = 0; at < size;) {
+        const auto* event = reinterpret_cast<const inotify_event*>(buffer + at);
+        count += file == event->name;
+        at += sizeof *event + event->len;
+      }
+    return count;
+  }
+
+ private:
+  Descriptor events_;
+};
+
+struct Terminal {
+  explicit Terminal(int codes) : bench(codes) {}
+
+  // A new process, as far as the recycler can tell.
+  CMarsk& start() {
+    recycler.reset();
+    options = std::make_unique<CQelVornProperty>();
+    recycler = std::make_unique<CMarsk>(*options, extraValues, bench.entries());
+    EXPECT_EQ(recycler->ConnectDevice(), 0);
+    return *recycler;
+  }
+  CMarsk& startReady() {
+    EXPECT_EQ(start().Initialize(true, false), 0);
+    bench.takeCommands();
+    return *recycler;
+  }
+
+  std::unique_ptr<OPERATIONINFO> record() {
+    auto record = std::make_unique<OPERATIONINFO>();
+    recycler->GetOperationInfo(*record);
+    return record;
+  }
+  std::filesystem::path file() const { return options->GetConfigDir() / "VornOPERATIONINFO.dat"; }
+  DEVICESTATUS status() {
+    DEVICESTATUS status;
+    recycler->GetDeviceStatus(status);
+    return status;
+  }
+  static std::string setting(std::string_view name) { return Qel_GetRegStringValue(keys::kVorn, name, "", false); }
+  std::string dispenseInfo(std::string_view key) const {
+    return IniFile::load(options->GetDispInfoDir() / "Dispinfo_Marsk.ini").get("DISPENSED_NOTES", key, "none");
+  }
+  // The contents as the record has them differ from the device's: by unit, empty for none.
+  std::string differences() {
+    std::string text;
+    const auto now = record();
+    for (const std::size_t unit : {0, 1, 2, 3, 4, 5})
+      if (now->physicalUnits[unit].ulCount != bench.notesIn(unit))
+        text += formatted("%s %d, not %d; ", now->physicalUnits[unit].szPositionName.view(),
+                          now->physicalUnits[unit].ulCount, bench.notesIn(unit));
+    return text;
+  }
+
+  MarskBench bench;
+  ExtraValues extraValues;
+  std::unique_ptr<CQelVornProperty> options;
+  std::unique_ptr<CMarsk> recycler;
+  Delivered delivered;
+};
+
+class Marsk : public testing::TestWithParam<int>, public Terminal {
+ protected:
+  Marsk() : Terminal(GetParam()) {}
+  bool isLarge() const { return GetParam() == 128; }
+};
+INSTANTIATE_TEST_SUITE_P(Codes, Marsk, testing::Values(40, 128));
+
+TEST_P(Marsk, RepliesLieWhereBothSidesExpectThem) {
+  startReady();
+  const auto send = [&](const CommandRow& row, std::initializer_list<std::pair<std::size_t, int>> fields) {
+    CommandBody body(row);
+    for (const auto& [place, value] : fields) body.put(place, 2, value);
+    const DEV_CMD command{.bulkMi = static_cast<Byte>(row.mi), .data = body.bytes()};
+    DEV_RESP response;
+    bench.entries().ExecuteCommand("qel GVorn", &command, 1000, &response);
+    return response.data;
+  };
+  const auto replyIn = [&](const std::vector<Byte>& answer) {
+    return OperationReply(std::span(answer).subspan(12), {GetParam(), false});
+  };
+  bench.rejectNext(1);
+  const auto paid = send(commands::kDispense, {{7, 1}, {8, 10}, {72, 10}});
+  EXPECT_EQ(replyIn(paid).picked(0), 11);
+  EXPECT_EQ(numberAt(paid, isLarge() ? 5033 : 3449, 2), 11u);
+  EXPECT_EQ(replyIn(paid).delivered().total(0), 10);
+  EXPECT_EQ(numberAt(paid, isLarge() ? 14305 : 6385, 2), 10u);
+  EXPECT_EQ(replyIn(paid).content(0).count(0, 0), 989);
+  EXPECT_EQ(replyIn(paid).counters(0).dispensed, 10);
+  EXPECT_EQ(replyIn(paid).note(0).rejectCode != 0, true);
+  const auto retracted = send(commands::kRetractFromSlot, {});
+  EXPECT_EQ(replyIn(retracted).moved(7).total(0), 10);
+  EXPECT_EQ(numberAt(retracted, isLarge() ? 15847 : 6871, 2), 10u);
+}
+
+TEST_P(Marsk, PaysTenNotes) {
+  start();
+  EXPECT_EQ(recycler->Initialize(true, false), 0);
+  EXPECT_EQ(bench.takeCommands(), "VVRWFI9sJMM");
+  EXPECT_EQ(recycler->GetErrorCode(), "0000000");
+
+  Replacements replacements(options->GetConfigDir());
+  EXPECT_EQ(recycler->Dispense({10}, false, delivered), 0);
+  EXPECT_LE(replacements.take("VornOPERATIONINFO.dat"), 3);
+  EXPECT_EQ(bench.takeCommands(), "7s");
+  EXPECT_EQ(delivered.amount, 1000u);
+  EXPECT_EQ(delivered.currency, "USD");
+  EXPECT_EQ(delivered.counts[0], 10u);
+  const auto record = this->record();
+  EXPECT_EQ(record->physicalUnits[0].ulCount, 990);
+  EXPECT_EQ(record->presented.amount, 1000);
+  EXPECT_EQ(record->presentState, kNotPresented);
+  EXPECT_EQ(setting("DispCST1"), "10 10 10  0  0  0  0  0  0");
+  EXPECT_EQ(setting("LastDispNotes"), "10,0,0,0,0");
+
+  EXPECT_EQ(recycler->Present(), 0);
+  EXPECT_EQ(bench.takeCommands(), "sEs");
+  EXPECT_EQ(status().output.status, 1);
+  EXPECT_EQ(bench.takeNotes(), 10);
+  EXPECT_EQ(status().output.status, 0);
+  EXPECT_EQ(dispenseInfo("UserCount1"), "10");
+  EXPECT_EQ(recycler->CloseShutter(0, false, false), 0);
+  EXPECT_EQ(recycler->Ready(), 0);
+  EXPECT_EQ(differences(), "");
+
+  // What stands on the disk is what a new process sees.
+  const auto before = this->record();
+  start();
+  EXPECT_TRUE(std::ranges::equal(bytesOf(before->physicalUnits), bytesOf(this->record()->physicalUnits)));
+}
+
+TEST_P(Marsk, AFailedOpenIsJudgedByWhereTheNotesAre) {
+  using Shutter = MarskBench::Shutter;
+  Qel_SetRegIntValue(keys::kShutter, "dwShutterLockCheckInPresent", 1);
+  const struct {
+    Shutter shutter;
+    int result;
+  } kCases[] = {{Shutter::StaysOpen, 0},
+                {Shutter::StaysShut, isLarge() ? xfs::kPresentNoItems : xfs::kPresentItemsLeft},  // by its firmware
+                {Shutter::FallsShut, xfs::kPresentItemsLeft}};
+  for (const auto& [shutter, result] : kCases) {
+    startReady();
+    EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
+    bench.setShutter(shutter);
+    EXPECT_EQ(recycler->Present(), result) << static_cast<int>(shutter);
+    bench.setShutter(Shutter::Works);
+  }
+  startReady();
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
+  bench.afterCommand = [&](char mi) { bench.unplug(mi == 's'); };  // right before the open
+  EXPECT_EQ(recycler->Present(), xfs::kPresentUnknown);
+  bench.afterCommand = [](char) {};
+  bench.unplug(false);
+}
+
+TEST_P(Marsk, ARejectedNoteCostsOneMore) {
+  startReady();
+  bench.rejectNext(1);
+  EXPECT_EQ(recycler->Dispense({10}, false, delivered), 0);
+  EXPECT_EQ(bench.takeCommands(), "7Ks");
+  EXPECT_EQ(bench.notesIn(kRejectUnit), 1);
+  EXPECT_EQ(dispenseInfo("CstCount1"), "11");
+  EXPECT_EQ(setting("DispCST1"), "11 10 10  0  0  0  0  0  1");
+  EXPECT_EQ(differences(), "");
+}
+
+TEST_P(Marsk, AShortPayoutTellsWhatCameOut) {
+  startReady();
+  bench.jamAfter(7);
+  EXPECT_EQ(recycler->Dispense({10}, false, delivered), xfs::kCashUnitError);
+  EXPECT_EQ(delivered.counts[0], 7u);
+  EXPECT_EQ(delivered.amount, 700u);
+  EXPECT_EQ(record()->presented.amount, 700);
+  EXPECT_EQ(record()->presented.counts[0], 7);
+  bench.takeCommands();
+
+  EXPECT_EQ(recycler->Reject(), 0);
+  EXPECT_EQ(bench.takeCommands(), "sABs9");
+  EXPECT_EQ(bench.notesInSlot(), 0);
+  EXPECT_EQ(record()->physicalUnits[kRejectUnit].ulCount, 7);
+  EXPECT_EQ(differences(), "");
+}
+
+TEST_P(Marsk, RefusesWhatItCannotGiveWithoutAskingTheDevice) {
+  startReady();
+  EXPECT_EQ(recycler->Dispense({70'000}, false, delivered), xfs::kNotDispensable);
+  EXPECT_EQ(recycler->Dispense({0x8000'0000, 0x8000'0000}, false, delivered), xfs::kNotDispensable);
+  EXPECT_EQ(bench.takeCommands(), "");
+
+  Qel_SetRegIntValue(keys::kDispense, "dwEnableDispense4CountZero", 1);
+  startReady();
+  EXPECT_EQ(recycler->Dispense({70'000}, false, delivered), xfs::kSoftwareError);
+  EXPECT_EQ(recycler->Dispense({0x8000'0000, 0x8000'0000}, false, delivered), xfs::kSoftwareError);
+  EXPECT_EQ(bench.takeCommands(), "");
+
+  Qel_SetRegIntValue(keys::kSysConfig, "dwOutterShutter", 1);
+  start();
+  EXPECT_EQ(recycler->Initialize(true, false), xfs::kUnsupportedCommand);
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), xfs::kUnsupportedCommand);
+  EXPECT_EQ(recycler->Present(), xfs::kUnsupportedCommand);
+}
+
+TEST_P(Marsk, AFailedPayoutEndsInTheRejectUnit) {
+  startReady();
+  bench.jamAfter(4, "123456");
+  EXPECT_EQ(recycler->Dispense({10}, false, delivered), xfs::kHardwareError);
+  EXPECT_EQ(recycler->GetStatusFlags() & kCommandFailed, kCommandFailed);
+  EXPECT_EQ(Qel_GetRegStringValue(keys::kErrorCode, options->GetCDM(), "", false), "5123456");
+  EXPECT_EQ(extraValues.of(xfs::kCdmStatus).at("RCErrorCode"), "5123456");
+  EXPECT_EQ(status().device, kDeviceError);
+  EXPECT_EQ(bench.notesInSlot(), 0);
+  EXPECT_EQ(bench.notesIn(kRejectUnit), 5);
+  EXPECT_EQ(differences(), "");
+}
+
+TEST_P(Marsk, ADamagedRecordGetsItsCountsBackFromTheDevice) {
+  startReady();
+  recycler->Dispense({10}, false, delivered);
+  const auto path = file();
+  recycler.reset();
+  Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 0);
+  ASSERT_FALSE(replaceFile(path, readFile(path)->substr(0, 5000)));
+  EXPECT_EQ(start().Initialize(true, false), 0);
+  EXPECT_EQ(bench.takeCommands().find('P'), std::string::npos);
+  EXPECT_EQ(differences(), "");
+
+  // Only a missing one is a first start.
+  recycler.reset();
+  std::filesystem::remove(path);
+  start().Initialize(true, false);
+  EXPECT_NE(bench.takeCommands().find('P'), std::string::npos);
+  EXPECT_EQ(bench.notesIn(0), 0);
+  EXPECT_EQ(differences(), "");
+}
+
+TEST_P(Marsk, QuestionsDontWaitForAPayout) {
+  using namespace std::chrono_literals;
+  startReady();
+  bench.delay('7', 1000);
+  auto first = std::async(std::launch::async, [&] { return recycler->Dispense({1}, false, delivered); });
+  std::this_thread::sleep_for(100ms);
+  const auto begin = std::chrono::steady_clock::now();
+  record();
+  recycler->GetErrorCode();
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, 100ms);
+  Delivered other;
+  auto second = std::async(std::launch::async, [&] { return recycler->Dispense({1}, false, other); });
+  EXPECT_EQ(second.wait_for(300ms), std::future_status::timeout);
+  EXPECT_EQ(first.get(), 0);
+  EXPECT_EQ(second.get(), 0);
+  EXPECT_EQ(differences(), "");
+}
+
+// Each exchange of an operation fails once in each way. A killed host leaves the record as it was at that moment.
+struct Operation {
+  const char *name, *exchanges;  // as they are without faults
+  int (*run)(Terminal&);
+  friend void PrintTo(const Operation& operation, std::ostream* out) { *out << operation.name; }
+};
+constexpr Operation kOperations[] = {
+    {"Initialize", "VVRWFI9sJMM", [](Terminal& terminal) { return terminal.recycler->Initialize(true, false); }},
+    {"Dispense", "7Ks", [](Terminal& t) { return t.recycler->Dispense({10}, false, t.delivered); }},
+    {"Present", "sEs", [](Terminal& terminal) { return terminal.recycler->Present(); }},
+    {"Reject", "sABs9", [](Terminal& terminal) { return terminal.recycler->Reject(); }}};
+
+class MarskFaults : public testing::TestWithParam<std::tuple<int, Operation>>, public Terminal {
+ protected:
+  enum Fault { kAnswerLost, kLinkDown, kDeviceError, kKilled };
+
+  MarskFaults() : Terminal(std::get<0>(GetParam())), operation(std::get<1>(GetParam())) {}
+
+  void prepare() {
+    const std::string_view name(operation.name);
+    name == "Initialize" ? start() : startReady();
+    if (name == "Dispense") bench.rejectNext(1);
+    if (name == "Present" || name == "Reject") recycler->Dispense({10}, false, delivered);
+    bench.takeCommands();
+  }
+
+  // Gives the record as a killed host leaves it.
+  std::string strike(Fault fault, std::size_t exchange) {
+    const char mi = operation.exchanges[exchange];
+    if (fault == kAnswerLost) bench.loseAnswer(mi);
+    if (fault == kDeviceError) bench.failNext(mi, "123456");
+    std::string kept;
+    bench.afterCommand = [&, seen = std::size_t{0}](char) mutable {
+      if (fault == kAnswerLost || fault == kDeviceError || seen++ != exchange) return;
+      if (fault == kKilled) kept = readFile(file()).value();
+      bench.unplug(true);
+    };
+    expectTruth(operation.run(*this));
+    bench.afterCommand = [](char) {};
+    return kept;
+  }
+
+  void expectTruth(int result) {
+    const std::string_view name(operation.name);
+    EXPECT_LE(std::ranges::count(bench.takeCommands(), '7'), name == "Dispense");
+    const bool isTrue = name == "Dispense"  ? bench.notesInSlot() == 10
+                        : name == "Present" ? bench.isShutterOpen()
+                        : name == "Reject"  ? bench.notesInSlot() == 0
+                                            : true;
+    EXPECT_TRUE(result != 0 || isTrue);
+  }
+
+  const Operation operation;
+};
+INSTANTIATE_TEST_SUITE_P(Codes, MarskFaults, testing::Combine(testing::Values(40, 128), testing::ValuesIn(kOperations)),
+                         [](const auto& each) {
+                           return std::get<1>(each.param).name + std::to_string(std::get<0>(each.param));
+                         });
+
+TEST_P(MarskFaults, NoneRepeatsAPayoutOrHidesNotes) {
+  for (const auto fault : {kAnswerLost, kLinkDown, kDeviceError, kKilled}) {
+    for (std::size_t exchange = 0; operation.exchanges[exchange]; ++exchange) {
+      SCOPED_TRACE(formatted("fault %d at %s", static_cast<int>(fault), operation.exchanges + exchange));
+      prepare();
+      const auto kept = strike(fault, exchange);
+      const auto path = file();
+      recycler.reset();
+      bench.unplug(false);
+      bench.clearFaults();
+      if (fault == kKilled) replaceFile(path, kept);
+
+      start();
+      EXPECT_EQ(status().output.status, bench.notesInSlot() > 0);
+      EXPECT_EQ(recycler->Initialize(true, false), 0);
+      EXPECT_EQ(differences(), "");
+    }
+  }
+}
+
+// A process pays and rejects one note after the other until it is killed, each time from the same beginning.
+TEST(MarskKilled, KeepsEachBookingThatWasDone) {
+  Terminal terminal(128);
+  terminal.startReady();
+  auto* shared = ::mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  auto& booked = *new (shared) std::atomic<int>;
+  const auto copies = terminal.bench.root / "copies";
+  std::filesystem::create_directories(copies);
+  for (int round = 0; round < 50; ++round) {
+    booked = 0;
+    const pid_t child = ::fork();
+    while (child == 0) {
+      terminal.recycler->Dispense({1}, false, terminal.delivered);
+      terminal.recycler->Reject();
+      ++booked;
+    }
+    while (booked == 0) ::usleep(100);
+    ::usleep(static_cast<useconds_t>(round * 7919 % 20'000));
+    ::kill(child, SIGKILL);
+    ::waitpid(child, nullptr, 0);
+
+    std::filesystem::copy_file(terminal.file(), copies / terminal.file().filename(),
+                               std::filesystem::copy_options::overwrite_existing);
+    OperationRecord record(copies);
+    ASSERT_EQ(record.load({}), OperationRecord::Load::kKept);
+    const auto access = record.access();
+    const int paid = 1000 - access->physicalUnits[0].ulCount, rejected = access->physicalUnits[kRejectUnit].ulCount;
+    ASSERT_TRUE(paid == booked || paid == booked + 1) << paid << ", not " << booked;
+    ASSERT_TRUE(rejected == paid || rejected == paid - 1) << rejected << " of " << paid;
+  }
+  ::munmap(shared, 4096);
+}
+
+// Status and record are read all the while; for the thread sanitizer.
+TEST(MarskAsked, WhileItPays) {
+  Terminal terminal(128);
+  terminal.startReady();
+  auto asked = std::async(std::launch::async, [&] {
+    for (int i = 0; i < 200; ++i) {
+      terminal.record();
+      terminal.recycler->GetErrorCode();
+      terminal.status();
+    }
+  });
+  for (int round = 0; round < 30; ++round) {
+    EXPECT_EQ(terminal.recycler->Dispense({1}, false, terminal.delivered), 0);
+    EXPECT_EQ(terminal.recycler->Reject(), 0);
+  }
+  asked.get();
+  EXPECT_EQ(terminal.differences(), "");
+}
+
+TEST(MarskKinds, EndWithEqualTables) {
+  std::string tables[2];
+  for (const int codes : {40, 128}) {
+    Terminal terminal(codes);
+    terminal.startReady();
+    terminal.bench.rejectNext(2);
+    terminal.recycler->Dispense({10, 3}, false, terminal.delivered);
+    terminal.recycler->Present();
+    terminal.bench.takeNotes();
+    terminal.recycler->CloseShutter(0, false, false);
+    terminal.recycler->Ready();
+    for (const auto& unit : terminal.record()->physicalUnits)
+      tables[codes == 128] +=
+          formatted("%s %d %d %d %d %d %d\n", unit.szPositionName.view(), unit.ulCount, unit.ulCashInCount,
+                    unit.ulDispensedCount, unit.ulPresentedCount, unit.ulRejectCount, unit.usPStatus);
+  }
+  EXPECT_EQ(tables[0], tables[1]);
+  EXPECT_EQ(tables[0].substr(0, 25), "CassetteA 988 0 10 10 2 0");
+}
+
+}  // namespace
