@@ -22,7 +22,8 @@ class Carrier final : public SecureCarrier {
     const DEV_CMD command = commandFor(message.id);
     DEV_RESP response;
     const auto send = options.isFirmware ? updateFirmware : executeCommand;
-    return reply(send(device_, command, timeout_, options, response), std::move(response));
+    const std::int32_t code = send(device_, command, timeout_, options, response);
+    return reply(code, std::move(response));
   }
 
   SecureReply previousAnswer(PreviousAnswer which) override {

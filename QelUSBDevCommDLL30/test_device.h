@@ -17,13 +17,15 @@
 
 inline const Waits kShortWaits = [] {
   using std::chrono::milliseconds;
-  return Waits{.betweenTries = milliseconds(2),
+  return Waits{.betweenTries = milliseconds(5),
                .restOfAnswer = milliseconds(30),
                .driverError = milliseconds(5),
                .shutterLeft = milliseconds(5),
                .shutterReset = milliseconds(5),
                .endpointReset = milliseconds(5),
-               .endpointReturn = milliseconds(200)};
+               .endpointReturn = milliseconds(200),
+               .shutterReply = milliseconds(100),
+               .shutterSend = milliseconds(250)};
 }();
 
 // All lines of the trace and, below the same folder, of the logs.
@@ -38,7 +40,9 @@ inline std::string traced(const TestRoot& root) {
 
 class TestDevice : public testing::Test {
  protected:
-  explicit TestDevice(std::string deviceName = "qel GVorn") : name(std::move(deviceName)) {
+  explicit TestDevice(std::string deviceName = "qel GVorn", const Framing& framing = kCommonFraming,
+                      Envelope* envelope = nullptr)
+      : name(std::move(deviceName)), device(machine, framing, envelope) {
     waits = kShortWaits;
     set("dwResendInterval", 5);
   }
@@ -55,7 +59,7 @@ class TestDevice : public testing::Test {
   const std::string name;
   TestRoot root;
   ScriptedMachine machine;
-  UsbEndpoint device{machine};
+  UsbEndpoint device;
   Plug plug{device, root / "usb", {name}};
   DEV_RESP response;
 };

@@ -324,8 +324,13 @@ UsbDevice::Taken UsbDevice::take(AnswerReader& answers, const AnswerHead& head, 
   trace_(DevCommTraceNormal, kBulk, "Data Length: %d", head.declared);
   const bool isWhole = answers.takeRest(response.data, end);
   const auto first = answers.firstBytes(), headBytes = first.first(head.size);
-  trace_.data(kBulk, "<=", isHandshake(head.mi) ? headBytes : first);
-  if (head.total > first.size()) trace_.data(kBulk, "<==", std::span(response.data).subspan(first.size() - head.size));
+  if (isHandshake(head.mi)) {
+    trace_.data(kBulk, "<=", headBytes);
+  } else {
+    trace_.data(kBulk, "<=", first);
+    if (head.total > first.size())
+      trace_.data(kBulk, "<==", std::span(response.data).subspan(first.size() - head.size));
+  }
   if (!isWhole || !isIntact(head, response.data, checksCrc(options))) {
     response = {.result = kResultCommunication};
     return isWhole ? Taken::Damaged : Taken::No;

@@ -7,12 +7,15 @@
 #include <utility>
 
 #include "platform/bytes.h"
+#include "platform/text.h"
 
 // libcrypto has RC4 only where its legacy provider is installed.
 std::string withPassword(std::string_view content, std::string_view password) {
   constexpr std::size_t kKeySize = 16;
+  // As many bytes as the password has characters, but of its UTF-16 form.
+  const std::string wide = converted(password, "UTF-8", "UTF-16LE");
   std::array<Byte, SHA_DIGEST_LENGTH> hash{};
-  ::SHA1(bytesOf(password).data(), password.size(), hash.data());
+  ::SHA1(bytesOf(wide).data(), wide.size() / 2, hash.data());
 
   std::array<Byte, 256> state{};
   std::iota(state.begin(), state.end(), Byte(0));

@@ -1,5 +1,5 @@
-// The cipher of files that sites have long exchanged: RC4 under the first half of the password's hash, without salt.
-// It only keeps such files readable. Offer it for nothing new.
+// The cipher of files that sites have long exchanged: RC4 under a hash of half the password, without salt. It only
+// keeps such files readable. Offer it for nothing new.
 #pragma once
 
 #include <string>

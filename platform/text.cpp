@@ -139,3 +139,11 @@ int leadingNumber(std::string_view text) {
     return text.starts_with('-') ? std::numeric_limits<int>::min() : std::numeric_limits<int>::max();
   return number;
 }
+
+double leadingReal(std::string_view text) {
+  text = trimmed(text);
+  if (text.starts_with('+')) text.remove_prefix(1);
+  double number = 0;
+  std::from_chars(text.data(), text.data() + text.size(), number);
+  return number;
+}

@@ -53,3 +53,4 @@ std::vector<std::string> split(std::string_view text, std::string_view delimiter
 std::optional<std::uint32_t> numberFrom(std::string_view text);
 // The number at the start of a text, "250ms" is 250; 0 when there is none.
 int leadingNumber(std::string_view text);
+double leadingReal(std::string_view text);

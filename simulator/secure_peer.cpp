@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <utility>
 
 namespace {
 
@@ -154,7 +155,8 @@ std::vector<Byte> SecurePeer::seal(const Command& command, const MachineAnswer& 
   if (hostIdentity_ && isError(answer.status)) return framing.answer(outer, {answer.status, answer.code});
   MachineAnswer inner = answer;
   if (hostIdentity_ && !inner.data.empty()) {
-    random_(hostReturns_);
+    // An answer that is given again brings no new number: the host may drop it unopened.
+    if (std::exchange(answered_, command.id) != command.id) random_(hostReturns_);
     inner.data.insert(inner.data.end(), hostReturns_.begin(), hostReturns_.end());
   }
   MachineAnswer sealed;
@@ -167,4 +169,5 @@ std::vector<Byte> SecurePeer::seal(const Command& command, const MachineAnswer& 
 void SecurePeer::restart() {
   const std::lock_guard lock(mutex_);
   context_.wipe();
+  answered_ = 0;
 }

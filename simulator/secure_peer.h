@@ -45,4 +45,5 @@ class SecurePeer final : public Envelope {
   QelDevCrypto_Context context_;
   bool hostIdentity_ = false;  // the host told it: then the random number runs on, and errors come in the clear
   Bytes<4> hostReturns_;       // the random number that the next command must bring
+  Byte answered_ = 0;          // sequence id of the command whose answer brought it
 };

@@ -15,14 +15,21 @@ namespace {
 
 constexpr char kTag[] = "CQelVornProperty::CQelVornProperty";
 
+std::string storedText(const OptionRow& row) {
+  constexpr std::size_t kLongestSerial = 255;
+  const std::string text = Qel_GetRegStringValue(row.key, row.name, row.text, false);
+  return row.key == keys::kSpConfig ? text.substr(0, kLongestSerial) : text;
+}
+
 std::string storedPath(const OptionRow& row) {
-  std::string text = Qel_GetRegStringValue(row.key, row.name, row.text, false);
+  std::string text = storedText(row);
   while (text.size() > 1 && (text.ends_with('/') || text.ends_with('\\'))) text.pop_back();
   return installationRoot() / text;
 }
 
-// The log knows the folders by the names of old.
+// The folders below Oscavel have a line of their own, with their old names.
 void tracePathDefault(const OptionRow& row) {
+  if (!row.text.starts_with("Oscavel")) return;
   std::string_view word = row.name;
   if (word == "RegisterSerialNumberListDir") word = "RegSerialNoDir";
   if (word == "RejectInfoDir") word = "RejInfoDir";
@@ -47,7 +54,7 @@ CQelVornProperty::CQelVornProperty() {
   for (std::size_t i = 0; i < kOptionRows.size(); ++i) {
     const OptionRow& row = kOptionRows[i];
     if (row.kind == OptionKind::kNumber) set(static_cast<Option>(i), storedNumber(row.key, row.name, row.number));
-    if (row.kind == OptionKind::kText) values_[i].text = Qel_GetRegStringValue(row.key, row.name, row.text, false);
+    if (row.kind == OptionKind::kText) values_[i].text = storedText(row);
     if (row.kind == OptionKind::kPath) tracePathDefault(row), values_[i].text = storedPath(row);
   }
   set(Option::GetShutterRetryCount4Retract,

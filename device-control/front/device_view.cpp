@@ -89,7 +89,7 @@ DeviceView::Picture DeviceView::refresh() {
 
   const Picture before = now();
   compareStatus(before.status, status, *record);
-  if (recycler_.HasUnitTables())
+  if (before.status.device != kDeviceMissing && recycler_.HasUnitTables())
     for (const Side* side : {&kCim, &kCdm}) compareUnits(*side, *before.record, *record);
 
   const std::lock_guard lock(picture_);

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstring>
 
 #include "platform/testing/test_root.h"
 
@@ -93,7 +94,7 @@ TEST(SharedMemoryFile, AKillLeavesAWholeStateNoOlderThanTheLastConfirmed) {
       CSharedMemoryFile file(root.path());
       const auto record = file.Open(kName, kSize, 0);
       for (std::uint32_t commit = confirmed + 1;; ++commit) {
-        std::ranges::fill(record, static_cast<Byte>(commit));
+        std::memset(record.data(), static_cast<Byte>(commit), record.size());
         putNumber(record, 0, 4, commit);
         if (file.Flush(0)) confirmed = commit;
       }
@@ -108,7 +109,7 @@ TEST(SharedMemoryFile, AKillLeavesAWholeStateNoOlderThanTheLastConfirmed) {
     const auto record = file.Open(kName, kSize, 0);
     const auto state = numberAt(record, 0, 4);
     ASSERT_GE(state, confirmed);
-    ASSERT_EQ(std::ranges::count(record.subspan(4), static_cast<Byte>(state)), kSize - 4) << "torn";
+    ASSERT_TRUE(textOf(record.subspan(4)) == std::string(kSize - 4, static_cast<char>(state))) << "torn";
     confirmed = state;
   }
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root.path()), {}), 3) << "record, lock and USB folder";

@@ -4,6 +4,7 @@
 
 #include <climits>
 #include <initializer_list>
+#include <memory>
 #include <vector>
 
 #include "QelTestModule/framework/base/frame_heads.h"
@@ -115,6 +116,45 @@ TEST(Codec, FilesTellEveryFailure) {
   EXPECT_EQ(shorter.GetMaxSize(), 3);
   EXPECT_EQ(shorter.GetData(&target), 0);
   EXPECT_EQ(shorter.GetDeSerializedBytes(), 4);
+}
+
+// A record as the protocols have them: a counted list, then a tail that goes on to the end.
+struct Notes {
+  std::vector<std::uint32_t> values;
+  std::vector<Byte> tail;
+
+  bool write(ISerializer& to) const {
+    const auto count = static_cast<Byte>(values.size());
+    return to.SetData(&count) && to.SetData(values.data(), 4 * count) &&
+           to.SetData(tail.data(), static_cast<int>(tail.size()));
+  }
+  bool read(IDeSerializer& from) {
+    Byte count = 0;
+    if (!from.GetData(&count)) return false;
+    values.resize(count);
+    if (!from.GetData(values.data(), 4 * count)) return false;
+    tail.resize(static_cast<std::size_t>(from.GetMaxSize() - from.GetDeSerializedBytes()));
+    return from.GetData(tail.data(), static_cast<int>(tail.size()));
+  }
+  bool operator==(const Notes&) const = default;
+};
+
+TEST(Codec, RecordsComeBackFromMemoryAndFile) {
+  TestRoot root;
+  for (const Notes& notes : {Notes{{}, {}}, Notes{{1'000, 50'000}, {1, 2, 3}}}) {
+    CCountingSerializer counter;
+    ASSERT_TRUE(notes.write(counter));
+    std::vector<Byte> buffer(static_cast<std::size_t>(counter.GetSerializedBytes()));
+    CSerializer writer(buffer.data(), counter.GetSerializedBytes());
+    ASSERT_TRUE(notes.write(writer));
+    ASSERT_TRUE(notes.write(*std::make_unique<CFileSerializer>(root / "record")));
+    Notes fromMemory, fromFile;
+    CDeSerializer memory(buffer.data(), counter.GetSerializedBytes());
+    CFileDeSerializer file(root / "record");
+    EXPECT_TRUE(fromMemory.read(memory) && fromFile.read(file));
+    EXPECT_EQ(fromMemory, notes);
+    EXPECT_EQ(fromFile, notes);
+  }
 }
 
 TEST(Codec, ParserMovesHeadsAsBlocks) {

@@ -20,35 +20,6 @@
 
 #include "QelTestModule/framework/base/wire.h"
 
-// Writers and readers of single records, for files and logs. A model derives its own from them.
-struct RecordWriter {
-  int layout = 0;
-
-  template <class Record>
-  int Serialize(ISerializer* to, Record* record, int type = 0) {
-    if (!to || !record) return 0;
-    Wire wire(*to, type, layout);
-    wire(*record);
-    return wire.ok();
-  }
-};
-
-struct RecordReader {
-  int layout = 0;
-
-  // A missing file leaves the record as it is.
-  template <class Record>
-  int DeSerialize(IDeSerializer* from, Record* record, int type = 0) {
-    if (!from || !record) return 0;
-    Wire wire(*from, type, layout);
-    if (wire.left() <= 0) return 0;
-    clear(*record);
-    wire(*record);
-    if (wire.ok()) layout = wire.layout;
-    return wire.ok();
-  }
-};
-
 // A record of any type, as a store keeps it. Members with the names below are found by themselves.
 class StoredRecord {
  public:
@@ -72,6 +43,7 @@ class StoredRecord {
     type = &typeid(Record);
     start = reinterpret_cast<Byte*>(&record);
     if constexpr (requires { record.dataHead; }) dataHead = &record.dataHead;
+    if constexpr (requires { record.fixed.dataHead; }) dataHead = &record.fixed.dataHead;
     if constexpr (requires { record.common; }) common = &record.common;
     if constexpr (requires { record.sensor; }) sensor = &record.sensor;
     if constexpr (requires { record.initSet; }) initSet = &record.initSet;

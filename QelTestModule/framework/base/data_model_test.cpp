@@ -199,6 +199,8 @@ TEST(CTmDataModel, ConfigurationComesBack) {
   EXPECT_TRUE(model.LoadFile("Marsk"));
   EXPECT_EQ(model.config.language, 3);
   model.config.serialNumberInput = 1;
+  EXPECT_FALSE(model.SaveFile("Marsk")) << "there is no file for the note sets";
+  ASSERT_FALSE(replaceFile(root / "Config/Marsk/NoteSetInfo.ini", ""));
   EXPECT_TRUE(model.SaveFile("Marsk"));
   EXPECT_EQ(readFile(root / "Config/Config.ini"), "[CONFIG]\r\nLANGUAGE=3\r\nSERIAL_NUMBER_INPUT=1\r\n");
 }

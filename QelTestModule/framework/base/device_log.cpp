@@ -80,7 +80,10 @@ int DeviceLog::received(const AnswerFrame& answer) {
 
 int DeviceLog::logDeviceLog(const DeviceLogAnswer& log, const AnswerFrame& answer) {
   std::int64_t size = std::ssize(answer.bytes);
-  if (log.sizeWidth > 0) size = std::min(size, answer.number(log.sizePlace, log.sizeWidth) + log.sizeRest);
+  if (log.sizeWidth > 0) {
+    const std::int64_t told = numberAt(answer.bytes, log.sizePlace, log.sizeWidth);
+    size = std::min(size, told + log.sizeRest);
+  }
   return logReceived(answer.bytes.first(static_cast<std::size_t>(size)), log.kind, log.head,
                      log.named ? std::string_view(lastAnswer_) : "");
 }

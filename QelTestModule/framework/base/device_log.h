@@ -26,7 +26,8 @@ struct DeviceLogAnswer {
   char kind;
   int head;  // bytes before the log itself
   // The answer's size: the number at `sizePlace` and `sizeRest` more bytes. A width of 0 means all that came.
-  int sizePlace = 0, sizeWidth = 0, sizeRest = 0;
+  std::size_t sizePlace = 0, sizeWidth = 0;
+  int sizeRest = 0;
   bool named = false;  // with the state of the last other answer: "V_5123456"
 };
 
@@ -48,8 +49,6 @@ struct LogRules {
 struct AnswerFrame {
   Byte code, type;
   std::span<const Byte> bytes;
-
-  std::int64_t number(std::size_t place, std::size_t size) const { return numberAt(bytes, place, size); }
 };
 
 // Operations give 0, or -1 for what wasn't logged.

@@ -1,6 +1,7 @@
 #include "QelTestModule/framework/base/fields.h"
 
 #include <algorithm>
+#include <charconv>
 #include <utility>
 
 #include "platform/text.h"
@@ -18,6 +19,14 @@ std::string GetSpecificParam(const std::string& text, int number) {
   for (; number > 0; --number) field = GetFirstParam(rest, ',');
   return field;
 }
+
+std::uint32_t hexNumber(std::string_view text) {
+  std::uint32_t number = 0;
+  if (text.starts_with("0x")) std::from_chars(text.data() + 2, text.data() + text.size(), number, 16);
+  return number;
+}
+
+int Fields::number() { return leadingNumber(text()); }
 
 StringTokenizer::StringTokenizer(const std::string& text, const std::string& delimiter, bool isSet) {
   std::string rest = text;

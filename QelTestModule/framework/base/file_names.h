@@ -9,6 +9,9 @@
 // stamp(time, "Ferow_IM_%04d%02d%02d%02d%02d%02d")
 std::string stamp(std::time_t time, std::string_view format);
 
+// Where a unit's uploads lie: EP/Ferow/2024/03/05/SN1_BCImage/060708
+std::string uploadFolder(std::string_view model, std::time_t time, std::string_view unit, std::string_view kind);
+
 // Results of sensor calibrations. Each model's class adds its GetSensorCalibrationResultFile.
 std::string sensorResultFile(std::string_view model, std::time_t time, std::string_view name);
 struct SensorResults {

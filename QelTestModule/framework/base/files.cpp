@@ -7,7 +7,6 @@
 
 #include "platform/files.h"
 #include "platform/password_cipher.h"
-#include "platform/text.h"
 
 namespace fs = std::filesystem;
 
@@ -112,14 +111,12 @@ bool listNames(const fs::path& folder, bool folders, CxFile::Names& names) {
   return !names.empty();
 }
 
-// The password counts by the first half of its UTF-16 bytes.
 fs::path rewrite(const fs::path& source, const fs::path& destination, std::string_view password, const char* suffix) {
   const fs::path from = local(source);
   fs::path to = local(destination);
   if (to.empty()) to = from.parent_path() / (from.stem().string() + suffix + from.extension().string());
-  const std::string wide = converted(password, "UTF-8", "UTF-16LE");
   const auto content = readFile(from);
-  if (!content || replaceFile(to, withPassword(*content, std::string_view(wide).substr(0, wide.size() / 2)))) return {};
+  if (!content || replaceFile(to, withPassword(*content, password))) return {};
   return to;
 }
 

@@ -1,10 +1,13 @@
 #include "QelTestModule/framework/base/recycler_store.h"
 
+#include <algorithm>
+
 #include "platform/text.h"
 
 namespace {
 
 constexpr std::size_t kStatus = 8, kError = 9, kControlStatus = 1;  // places in an answer
+constexpr std::size_t kErrorSize = 6;
 
 }  // namespace
 
@@ -26,5 +29,6 @@ Byte RecyclerAnswers::GetStatusCode(Byte group, Byte code, Byte type) const {
 std::string RecyclerAnswers::GetErrorCode(Byte group, Byte code, Byte type, bool ofGoodAnswers) const {
   const Row* row = group == 'A' ? findAnswer(group, code, type) : nullptr;
   if (!row || row->at(kError) == 0 || (!ofGoodAnswers && row->at(kStatus) == 'O')) return "";
-  return "5" + printable(row->bytes().subspan(kError, 6));
+  const auto error = row->bytes().subspan(kError);
+  return "5" + printable(error.first(std::min(error.size(), kErrorSize)));
 }

@@ -51,6 +51,12 @@ class Wire {
  public:
   static constexpr std::int64_t kToEnd = INT64_MAX;  // as a count: whole entries until the bytes end
 
+  // The count for data whose length stands in a command's head and covers `before` other bytes. The head of a saved
+  // command has no length yet: then all that is left.
+  static std::int64_t savedLength(int length, int before = 0) {
+    return length == 0 ? kToEnd : std::max(length - before, 0);
+  }
+
   explicit Wire(ISerializer& to, int keyType = 0, int form = 0) : type(keyType), layout(form), to_(&to) {}
   explicit Wire(IDeSerializer& from, int keyType = 0, int form = 0)
       : type(keyType),
@@ -190,4 +196,33 @@ class Wire {
   State state_ = State::Open;
   std::size_t image_ = 0;
   const Byte* imageEnd_ = nullptr;
+};
+
+// Writers and readers of single records, for files and logs. A model derives its own from them.
+struct RecordWriter {
+  int layout = 0;
+
+  template <class Record>
+  int Serialize(ISerializer* to, Record* record, int type = 0) {
+    if (!to || !record) return 0;
+    Wire wire(*to, type, layout);
+    wire(*record);
+    return wire.ok();
+  }
+};
+
+struct RecordReader {
+  int layout = 0;
+
+  // A missing file leaves the record as it is.
+  template <class Record>
+  int DeSerialize(IDeSerializer* from, Record* record, int type = 0) {
+    if (!from || !record) return 0;
+    Wire wire(*from, type, layout);
+    if (wire.left() <= 0) return 0;
+    clear(*record);
+    wire(*record);
+    if (wire.ok()) layout = wire.layout;
+    return wire.ok();
+  }
 };

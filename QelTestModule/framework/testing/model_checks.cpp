@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <random>
+#include <sstream>
 
 #include "platform/testing/test_root.h"
 #include "platform/text.h"
@@ -19,7 +20,7 @@ class RandomDevice final : public IDeSerializer {
     const bool number = count <= 4;
     std::generate_n(bytes, count, [&] { return static_cast<Byte>(number ? 0 : random_()); });
     if (number) bytes[0] = random_() % 4;
-    if (count >= 8 && count <= 20) std::fill_n(bytes + 1, 3, Byte{0});  // the lengths in heads
+    if (count >= 8 && count <= 20) std::fill_n(bytes + 1, 5, Byte{0});  // the lengths in heads
     place_.addBytes(count);
     return 1;
   }
@@ -116,6 +117,16 @@ void expectSettingsComeBack(ModelSettings& settings, std::size_t keys) {
   EXPECT_EQ(settings.SaveIni(copy), 1);
   EXPECT_EQ(readFile(copy), readFile(file));
   EXPECT_EQ(settings.SaveIni(root / "Config"), 0);
+}
+
+std::string toolkitLog() {
+  std::string lines;
+  std::error_code none;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(installationRoot() / "TMLog", none)) {
+    std::istringstream text(readFile(entry.path()).value_or(""));
+    for (std::string line; std::getline(text, line);) lines += line.substr(line.find("] ") + 2) + "\n";
+  }
+  return lines;
 }
 
 std::time_t localTime(int year, int month, int day, int hour, int minute, int second) {

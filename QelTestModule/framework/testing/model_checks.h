@@ -32,4 +32,7 @@ void expectAnyFrame(CommandStore& store, std::size_t statusPlace, std::initializ
 // So many keys, each with a value of its own, come back from a file; a folder in the file's place is a failure.
 void expectSettingsComeBack(ModelSettings& settings, std::size_t keys);
 
+// The toolkit log's lines without their times.
+std::string toolkitLog();
+
 std::time_t localTime(int year, int month, int day, int hour, int minute, int second);

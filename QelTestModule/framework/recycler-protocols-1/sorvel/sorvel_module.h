@@ -1,10 +1,10 @@
 // The Sorvel recycler's log, settings, file names, and the writer and reader of single records.
 #pragma once
 
-#include "QelTestModule/framework/base/command_store.h"
 #include "QelTestModule/framework/base/device_log.h"
 #include "QelTestModule/framework/base/file_names.h"
 #include "QelTestModule/framework/base/model_settings.h"
+#include "QelTestModule/framework/base/wire.h"
 
 struct CQelSorvel_Serializer : RecordWriter {};
 struct CQelSorvel_DeSerializer : RecordReader {};

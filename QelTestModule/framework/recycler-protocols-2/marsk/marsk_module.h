@@ -1,10 +1,10 @@
 // The Marsk recycler's log, settings, file names, and the writer and reader of single records.
 #pragma once
 
-#include "QelTestModule/framework/base/command_store.h"
 #include "QelTestModule/framework/base/device_log.h"
 #include "QelTestModule/framework/base/file_names.h"
 #include "QelTestModule/framework/base/model_settings.h"
+#include "QelTestModule/framework/base/wire.h"
 
 // Type 1 stands for devices with 40 denominations, any other for 128.
 struct CQelMarsk_Serializer : RecordWriter {

@@ -1,0 +1,59 @@
+#include "QelTestModule/unit-loader/model_list.h"
+
+#include <cstdio>
+#include <filesystem>
+#include <map>
+
+#include "QelTestModule/framework/base/data_model.h"
+#include "platform/files.h"
+#include "platform/ini_file.h"
+#include "platform/password_cipher.h"
+#include "platform/text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+fs::path folder() { return CTmDataModel::GetInstance()->GetAppPath(); }
+fs::path enciphered() { return folder() / "UnitLoader.dat"; }
+fs::path plain() { return folder() / "UnitLoader.ini"; }
+
+bool failed(const char* what, const fs::path& file, const std::error_code& why) {
+  std::fprintf(stderr, "Can't %s %s: %s\n", what, file.c_str(), why.message().c_str());
+  return false;
+}
+
+// The cipher is its own reverse.
+bool recode(const fs::path& from, const fs::path& to, mode_t mode) {
+  std::error_code why;
+  const auto content = readFile(from, &why);
+  if (!content) return failed("read", from, why);
+  const fs::path key = folder() / "keys/model-list.key";
+  const auto password = readFile(key, &why);
+  if (!password) return failed("read", key, why);
+  why = replaceFile(to, withPassword(*content, trimmed(*password)), mode);
+  return !why || failed("write", to, why);
+}
+
+}  // namespace
+
+bool EncryptModelFile() { return recode(plain(), enciphered(), 0640); }
+bool DecryptModelFile() { return recode(enciphered(), plain(), 0600); }
+
+std::vector<std::string> LoadModelList() {
+  const IniFile list = IniFile::load(plain());
+  const int count = leadingNumber(list.get("MODEL", "COUNT", ""));
+  std::map<int, std::string> byNumber;
+  for (const auto& [key, name] : list.entries("MODEL"))
+    if (const int number = leadingNumber(key); number >= 0 && number < count && std::to_string(number) == key)
+      byNumber.try_emplace(number, name);
+
+  std::error_code ignored;
+  fs::remove(plain(), ignored);
+  removeLeftovers(plain());
+
+  std::vector<std::string> names;
+  for (const auto& [number, name] : byNumber)
+    if (!name.empty()) names.push_back(name);
+  return names;
+}

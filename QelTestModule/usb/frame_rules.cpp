@@ -1,0 +1,62 @@
+#include "QelTestModule/usb/frame_rules.h"
+
+#include <algorithm>
+#include <functional>
+#include <numeric>
+
+namespace {
+
+// Frames shorter than their head stay as they are.
+void put(std::span<Byte> frame, std::size_t place, std::size_t size, std::size_t number) {
+  if (place + size <= frame.size()) putNumber(frame, place, size, static_cast<std::uint32_t>(number));
+}
+
+template <std::size_t lengthPlace, std::size_t lengthLess>
+void fillCodeAndLength(std::span<Byte> frame, const FrameHead& head) {
+  put(frame, 0, 1, head.code);
+  put(frame, lengthPlace, 3, frame.size() - lengthLess);
+}
+
+void fillCommon(std::span<Byte> frame, const FrameHead& head) {
+  constexpr std::size_t kHead = 16;
+  fillCodeAndLength<1, 4>(frame, head);
+  put(frame, 4, 1, head.sequenceId);
+  if (head.useCrc && frame.size() >= kHead) put(frame, 10, 2, crc16(frame.subspan(kHead)));
+}
+
+// A frame in a frame: 6 bytes head, then 0x02, lengths and code, the body, 0x03 and the XOR of all from behind the
+// 0x02. Downloads have the code and the length of their data only.
+void fillTazel(std::span<Byte> frame, const FrameHead& head) {
+  const std::size_t size = frame.size();
+  put(frame, 0, 1, head.code);
+  if (head.code == 'D' || head.code == 'd') return put(frame, 1, 3, size - std::min<std::size_t>(size, 6));
+  if (size < 15) return;
+  put(frame, 1, 1, head.sequenceId);
+  put(frame, 2, 1, 1);
+  put(frame, 3, 3, size - 6);
+  put(frame, 6, 1, 0x02);
+  put(frame, 7, 2, size - 11);
+  put(frame, 9, 1, 1);
+  put(frame, 10, 1, head.code);
+  put(frame, 11, 2, size - 15);
+  put(frame, size - 2, 1, 0x03);
+  frame.back() = std::accumulate(frame.begin() + 7, frame.end() - 1, Byte(0), std::bit_xor<Byte>());
+}
+
+constexpr FrameRules kRules[] = {
+    {.device = "Marsk", .fill = fillCommon, .common = true, .lengthPlace = 4, .lengthLess = 7},
+    {.device = "Ferow", .fill = fillCodeAndLength<3, 8>, .namesCode = true, .lengthPlace = 3},
+    {.device = "Nadrin", .fill = fillCodeAndLength<3, 8>},
+    {.device = "Bazlet", .fill = fillCodeAndLength<3, 8>},
+    {.device = "Ostrel", .fill = fillCodeAndLength<3, 6>},
+    {.device = "Harlune", .fill = fillCodeAndLength<1, 4>},
+    {.device = "Tazel", .fill = fillTazel},
+    {.device = "", .fill = fillCommon, .common = true},
+};
+
+}  // namespace
+
+const FrameRules& frameRulesOf(std::string_view device) {
+  return *std::ranges::find_if(kRules,
+                               [&](const FrameRules& row) { return row.device == device || row.device.empty(); });
+}

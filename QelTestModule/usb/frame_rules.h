@@ -1,0 +1,35 @@
+// What the transport writes into the head of a command frame, and what it may rely on in an answer. Bytes that are
+// not named here stay as the command has them: some models carry codes of their own there.
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "platform/bytes.h"
+
+struct FrameHead {
+  Byte code = 0;  // bulk message id
+  Byte sequenceId = 0;
+  bool useCrc = false;
+};
+
+struct FrameRules {
+  std::string_view device;  // empty: all that aren't named
+  void (*fill)(std::span<Byte> frame, const FrameHead& head);
+
+  // The common head: commands are numbered, answers bring the number back, the control answer repeats its class, and
+  // the exchange may be secured.
+  bool common = false;
+
+  bool namesCode = false;  // an answer begins with the code of its command
+
+  // Where an answer tells its own length in 24 bits, and how many bytes that leaves out. Place 0: nowhere.
+  std::size_t lengthPlace = 0;
+  std::size_t lengthLess = 0;
+
+  std::size_t toldLength(std::span<const Byte> answer) const {
+    return lengthPlace > 0 ? numberAt(answer, lengthPlace, 3) + lengthLess : 0;
+  }
+};
+
+const FrameRules& frameRulesOf(std::string_view device);

@@ -1,0 +1,51 @@
+#include "QelTestModule/usb/secure_link.h"
+
+#include "QelTestModule/framework/base/data_model.h"
+
+namespace {
+
+constexpr std::size_t kHead = 16, kIdentityPlace = 5;
+constexpr Byte kSealed = 0xEE;
+
+const SecureReply kLost{.code = kSecureAnswerLost, .result = 3};
+
+}  // namespace
+
+SecureReply SecureLink::exchange(const SecureMessage& message) {
+  std::vector<Byte> frame(kHead + message.size);
+  link_.pad(frame);
+  auto control = link_.control('A', frame.size());
+  if (!control) return {};
+  controlAnswer_ = std::move(*control);
+
+  const Byte id = link_.nextSequenceId();
+  const auto bytes = message.bytes(id);
+  if (bytes.empty()) return {};
+  std::ranges::copy(bytes, frame.begin() + kHead);
+  link_.rules().fill(std::span(frame).first(kHead + message.size),
+                     {.code = message.id, .sequenceId = id, .useCrc = link_.useCrc()});
+  frame[kIdentityPlace] = message.hostIdentity;
+  if (!link_.write(frame)) return link_.present() ? SecureReply() : kLost;  // what is left of a frame never runs
+  if (message.id == kSealed) sent_();
+  return answer(false);
+}
+
+// Class 'B'. Of its control answer byte 1 is 'B' while the device is busy, byte 3 the number of the last command that
+// it ran, 0 after a restart.
+SecureReply SecureLink::previousAnswer(PreviousAnswer which) {
+  if (link_.stopped()) return kLost;
+  const auto control = link_.control('B', 0, static_cast<Byte>(which));
+  if (!control || control->size() < 4 || (*control)[1] == 'B' || (*control)[3] == 0) return kLost;
+  if (which == PreviousAnswer::Ask) return {.code = kSecureDone, .result = 0};
+  return answer(true);
+}
+
+SecureReply SecureLink::answer(bool askedAgain) {
+  auto frame = link_.read(askedAgain);
+  if (!frame) return kLost;
+  return {.code = kSecureDone, .result = 0, .frame = std::move(*frame)};
+}
+
+void SecureLink::trace(Trace kind, const std::string& text) {
+  if (kind != Trace::Step) CTmDataModel::GetInstance()->log.Log(link_.device() + ": " + text);
+}

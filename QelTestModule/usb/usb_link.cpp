@@ -1,0 +1,170 @@
+#include "QelTestModule/usb/usb_link.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "QelTestModule/framework/base/data_model.h"
+#include "platform/text.h"
+#include "platform/worker.h"
+
+using std::chrono::milliseconds;
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+constexpr auto kClaimLimit = milliseconds(10'000);   // another process may have a long exchange
+constexpr auto kWriteLimit = milliseconds(30'000);   // of a whole image
+constexpr auto kAnswerLimit = milliseconds(60'000);  // longer than any client waits
+constexpr auto kOldAnswerLimit = milliseconds(1'000);
+constexpr auto kSlice = milliseconds(50);  // a wait looks so often whether it should end
+constexpr auto kQuiet = milliseconds(5);   // an empty pipe stays so for this time
+constexpr std::size_t kFirstRoom = 64 * 1024, kLargestRoom = 4 * 1024 * 1024;
+constexpr Byte kLastSequenceId = 127, kSequencePlace = 7;
+
+// "1fc9", also with 0x before it; 0 for other text.
+std::uint16_t hexNumber(std::string_view text) {
+  const bool prefixed = text.starts_with("0x") || text.starts_with("0X");
+  return static_cast<std::uint16_t>(numberFrom((prefixed ? "" : "0x") + std::string(text)).value_or(0));
+}
+
+}  // namespace
+
+bool UsbLink::open() {
+  const auto& settings = CTmDataModel::GetInstance()->usbSettings;
+  const UsbId id{hexNumber(settings.GetVID(device_)), hexNumber(settings.GetPID(device_))};
+  port_ = UsbPort::open(device_, {&id, id.vendor != 0 ? 1u : 0u}, failure_);
+  if (!port_) return false;
+  readSettings();
+  ++openings_;
+  lost_ = false;
+  awaited_ = true;  // by a program that was killed, or before the cable was pulled
+  sequenceId_ = 0;
+  abandoned_.reset();
+  return true;
+}
+
+void UsbLink::readSettings() {
+  const auto& settings = CTmDataModel::GetInstance()->usbSettings;
+  const int answer = settings.GetCtrlRecvPacketSize(device_), packet = settings.GetBulkSendPacketSize(device_);
+  settings_.timeout = static_cast<Byte>(std::clamp(settings.GetBulkTimeout(device_), 0, 255));
+  settings_.controlAnswer = answer > 0 ? std::min(answer, 0xFFFF) : 64;
+  settings_.packet = packet > 0 ? packet : 1;
+  settings_.useCrc = settings.GetUseCRC16(device_) != 0;
+}
+
+bool UsbLink::begin(const QelUSB_DLL_DATA_EX& command, std::stop_token stop) {
+  stop_ = std::move(stop);
+  CtrlMI_ = command.CtrlMI, BulkMI_ = command.BulkMI, SC_ = command.SC;
+  failure_.clear();
+  if (CtrlMI_ != 'A') return true;
+  for (const auto end = Clock::now() + kClaimLimit; !port_->claim();) {
+    if (!port_->present()) return fail("the device has left the bus", true), false;
+    if (Clock::now() > end || !pause(stop_, kSlice)) return fail("another program uses the device"), false;
+  }
+  claimed_ = true;
+  if (awaited_) dropOldAnswers();
+  return true;
+}
+
+void UsbLink::end() {
+  if (std::exchange(claimed_, false)) port_->release();
+}
+
+void UsbLink::pad(std::vector<Byte>& frame) const {
+  frame.resize((frame.size() + settings_.packet - 1) / settings_.packet * settings_.packet);
+}
+
+void UsbLink::log(LogSlot slot, std::span<const Byte> frame) const {
+  if (log_) (log_->*slot)(CtrlMI_, BulkMI_, SC_.data(), frame.data(), static_cast<int>(frame.size()));
+}
+
+Byte UsbLink::nextSequenceId() {
+  sequenceId_ = sequenceId_ % kLastSequenceId + 1;
+  abandoned_.reset(sequenceId_);
+  return sequenceId_;
+}
+
+// The device holds an older answer when it says 'F': that one is fetched and dropped, and the request is repeated.
+std::optional<std::vector<Byte>> UsbLink::control(Byte controlClass, std::size_t bulkLength, Byte mode) {
+  auto answer = request(controlClass, bulkLength, mode);
+  if (!answer || !rules_.common || bulkLength == 0 || answer->size() < 2 || (*answer)[1] != 'F') return answer;
+  if (!request('B', 0, 0) || !readTransfer(kOldAnswerLimit)) return std::nullopt;
+  return request(controlClass, bulkLength, mode);
+}
+
+// Set-up packet: c0, class, time-out, length of the bulk frame (3), length of the answer (2).
+std::optional<std::vector<Byte>> UsbLink::request(Byte controlClass, std::size_t bulkLength, Byte mode) {
+  std::vector<Byte> answer(settings_.controlAnswer);
+  std::array<Byte, 8> frame{0xC0, controlClass, settings_.timeout};
+  putNumber(frame, 3, 3, static_cast<std::uint32_t>(bulkLength));
+  if (controlClass == 'B') frame[3] = mode;
+  putNumber(frame, 6, 2, static_cast<std::uint32_t>(answer.size()));
+
+  log(&IQelUsbLog::LogSendCtrl, frame);
+  const auto result = port_->control(frame, answer);
+  if (result.state == ControlResult::State::Refused) return fail("the device has left the bus", true);
+  if (result.state == ControlResult::State::Failed || result.count == 0) return fail("the control request failed");
+  answer.resize(result.count);
+  log(&IQelUsbLog::LogRecvCtrl, answer);
+  if (rules_.common && (answer.size() < 3 || answer[2] != controlClass))
+    return fail("the control answer belongs to another request");
+  return answer;
+}
+
+bool UsbLink::write(std::span<const Byte> frame) {
+  const auto written = port_->write(frame, kWriteLimit);
+  awaited_ = written.count > 0;
+  if (written.count == frame.size() && written.end == Transfer::End::Full) return true;
+  fail(formatted("the device took %d of %d bytes", written.count, frame.size()), written.end == Transfer::End::Gone);
+  return false;
+}
+
+std::optional<std::vector<Byte>> UsbLink::read(bool askedAgain) {
+  while (auto answer = readTransfer(kAnswerLimit)) {
+    const bool numbered = rules_.common && !askedAgain && answer->size() > kSequencePlace;
+    if (const auto id = numbered ? (*answer)[kSequencePlace] : Byte(0); id < abandoned_.size() && abandoned_[id]) {
+      abandoned_.reset(id);
+      continue;
+    }
+    if (rules_.namesCode && !answer->empty() && answer->front() != BulkMI_) continue;
+    awaited_ = false;
+    if (answer->size() >= rules_.toldLength(*answer)) return answer;
+    return fail(formatted("the answer ended after %d of %d bytes", answer->size(), rules_.toldLength(*answer)));
+  }
+  if (rules_.common) abandoned_.set(sequenceId_);
+  return std::nullopt;
+}
+
+// To the end of the device's own transfer. One that fills the room exactly ends when nothing more comes.
+std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit) {
+  std::vector<Byte> answer;
+  std::size_t count = 0;
+  bool full = false;
+  for (const auto end = Clock::now() + limit; !stopped();) {
+    if (count == answer.size()) answer.resize(std::clamp(2 * count, kFirstRoom, count + kLargestRoom));
+    const auto got = port_->read(std::span(answer).subspan(count), full ? kQuiet : kSlice);
+    count += got.count;
+    if (got.end == Transfer::End::Gone) return fail("the device has left the bus", true);
+    if (got.end == Transfer::End::OfTransfer || (full && got.count == 0)) {
+      answer.resize(count);
+      return answer;
+    }
+    full = got.end == Transfer::End::Full;
+    if (Clock::now() > end) return fail("no answer came");
+  }
+  return fail("the command was given up");
+}
+
+void UsbLink::dropOldAnswers() {
+  std::vector<Byte> dropped(kFirstRoom);
+  while (port_->read(dropped, kQuiet).count > 0) {
+  }
+  awaited_ = false;
+}
+
+std::nullopt_t UsbLink::fail(std::string why, bool lost) {
+  failure_ = std::move(why);
+  lost_ = lost_ || lost;
+  return std::nullopt;
+}

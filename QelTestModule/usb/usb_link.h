@@ -1,0 +1,85 @@
+// The way to one device: its port on the bus, and the parts of an exchange as the device sees them.
+#pragma once
+
+#include <array>
+#include <bitset>
+#include <chrono>
+#include <memory>
+#include <optional>
+#include <span>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+#include "QelTestModule/usb/frame_rules.h"
+#include "QelTestModule/usb/qel_usb.h"
+#include "platform/bytes.h"
+#include "platform/usb_port.h"
+
+class UsbLink {
+ public:
+  UsbLink(std::string device, IQelUsbLog* log) : device_(std::move(device)), rules_(frameRulesOf(device_)), log_(log) {}
+
+  const std::string& device() const { return device_; }
+  const FrameRules& rules() const { return rules_; }
+
+  bool open();  // false: the device is not on the bus
+  void close() { port_.reset(); }
+  // False also when the device is back already: it came back as a new one.
+  bool present() const { return port_ && !lost_ && port_->present(); }
+  unsigned openings() const { return openings_; }
+  bool useCrc() const { return settings_.useCrc; }
+
+  // One exchange for a command. The bulk pipes are shared with other processes: a command of class 'A' has them until
+  // `end`. `stop` ends the waits of all parts.
+  bool begin(const QelUSB_DLL_DATA_EX& command, std::stop_token stop);
+  void end();
+  bool stopped() const { return stop_.stop_requested(); }
+
+  // Each of these gives nothing, or false, and then `failure` tells why.
+  //
+  // `bulkLength` is the length of the frame that follows, 0 for none. `mode` is for class 'B' only.
+  std::optional<std::vector<Byte>> control(Byte controlClass, std::size_t bulkLength, Byte mode = 0);
+  bool write(std::span<const Byte> frame);
+  // One whole answer, to the end of the device's transfer. Those of commands that were given up are dropped, but for
+  // one that was asked for again.
+  std::optional<std::vector<Byte>> read(bool askedAgain = false);
+  const std::string& failure() const { return failure_; }
+
+  Byte nextSequenceId();
+  void pad(std::vector<Byte>& frame) const;  // to whole packets, when the settings ask for it
+
+  using LogSlot = int (IQelUsbLog::*)(Byte, Byte, const Byte*, const Byte*, int);
+  void log(LogSlot slot, std::span<const Byte> frame) const;  // control frames are logged by themselves
+
+ private:
+  std::optional<std::vector<Byte>> request(Byte controlClass, std::size_t bulkLength, Byte mode);
+  std::optional<std::vector<Byte>> readTransfer(std::chrono::milliseconds limit);
+  void dropOldAnswers();
+  void readSettings();
+  std::nullopt_t fail(std::string why, bool lost = false);
+
+  const std::string device_;
+  const FrameRules& rules_;
+  IQelUsbLog* const log_;
+  std::shared_ptr<UsbPort> port_;
+  unsigned openings_ = 0;
+  bool lost_ = false;
+  bool claimed_ = false;
+  std::stop_token stop_;
+  Byte CtrlMI_ = 0, BulkMI_ = 0;  // of the present command, for the log
+  std::array<Byte, 3> SC_{};
+  std::string failure_;
+
+  // From QelUsbConfig.ini, read with each opening.
+  struct {
+    Byte timeout = 0;  // of the bulk phase, for the device
+    std::size_t controlAnswer = 64;
+    std::size_t packet = 1;  // bulk frames are filled up to a multiple
+    bool useCrc = false;
+  } settings_;
+
+  Byte sequenceId_ = 0;
+  bool awaited_ = false;        // an answer that was not read yet
+  std::bitset<128> abandoned_;  // sequence ids of commands whose answers may still come
+};

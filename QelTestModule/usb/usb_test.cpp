@@ -1,0 +1,239 @@
+#include <gtest/gtest.h>
+
+#include <map>
+#include <numeric>
+
+#include "QelTestModule/framework/base/data_model.h"
+#include "QelTestModule/usb/frame_rules.h"
+#include "QelTestModule/usb/qel_usb.h"
+#include "platform/message_window.h"
+#include "platform/testing/test_root.h"
+#include "secure-channel/testing/known_session.h"
+#include "simulator/plug.h"
+#include "simulator/scripted_machine.h"
+#include "simulator/secure_peer.h"
+
+using std::chrono::milliseconds;
+
+namespace {
+
+constexpr milliseconds kLong(5000), kSoon(60);
+
+// Keeps what the transport logs: direction and pipe, then the bytes.
+struct Log final : IQelUsbLog {
+  std::mutex mutex;
+  std::vector<std::string> frames;
+  int add(const char* what, const Byte* frame, int count) {
+    const std::lock_guard lock(mutex);
+    frames.push_back(what + hexText({frame, static_cast<std::size_t>(count)}));
+    return -1;
+  }
+  int LogSendCtrl(Byte, Byte, const Byte*, const Byte* frame, int count) override { return add("c>", frame, count); }
+  int LogRecvCtrl(Byte, Byte, const Byte*, const Byte* frame, int count) override { return add("c<", frame, count); }
+  int LogSendBulk(Byte, Byte, const Byte*, const Byte* frame, int count) override { return add("b>", frame, count); }
+  int LogRecvBulk(Byte, Byte, const Byte*, const Byte* frame, int count) override { return add("b<", frame, count); }
+};
+
+class Transport : public testing::Test {
+ protected:
+  Transport() {
+    CTmDataModel::ReleaseInstance();
+    CTmDataModel::GetInstance()->LoadFile("Marsk");
+    machine.on('V', [](auto, auto body) -> MachineAnswer { return {.data = {body.begin(), body.end()}}; });
+    QelUSB_Init();
+  }
+  ~Transport() override { QelUSB_Final(); }
+
+  void attach(const char* name = "Marsk") { ASSERT_EQ(QelUSB_Attach(&handle, name, "0", window.id(), &log), 0); }
+
+  // Kinds of results, until `last` has come. A message shows its error code.
+  std::string until(QelUsbNotify last, milliseconds limit = kLong) {
+    std::string kinds;
+    bool found = false;
+    message_loop::runUntil(
+        [&] {
+          for (QelUSB_DLL_DATA_EX result; !found && QelUSB_Read_Ex(&result) == 0;) {
+            found = result.notifyType == last;
+            kinds += std::to_string(result.notifyType);
+            if (result.notifyType == kUsbMessage) kinds += ":" + std::to_string(result.errorCode);
+            if (result.notifyType == kUsbReply) reply = std::move(result);
+          }
+          return found;
+        },
+        limit);
+    return kinds;
+  }
+
+  int write(std::vector<Byte> data, int value = 0) {
+    std::vector<Byte> frame(16);
+    frame.insert(frame.end(), data.begin(), data.end());
+    const QelUSB_DLL_DATA_EX command{
+        .handle = handle, .CtrlMI = 'A', .BulkMI = 'V', .bulkData = std::move(frame), .value = value};
+    return QelUSB_Write_Bulk_Ex(&command);
+  }
+
+  TestRoot root;
+  ScriptedMachine machine;
+  SecurePeer peer;
+  UsbEndpoint device{machine};
+  UsbEndpoint secured{machine, kCommonFraming, &peer};
+  Log log;
+  int notified = 0;
+  MessageWindow window{[this](const Message& message) { return notified += message.number == WM_USB_NOTIFY; }};
+  long handle = 0;
+  QelUSB_DLL_DATA_EX reply;
+};
+
+TEST(FrameRules, HeadsOfEachModel) {
+  const struct {
+    const char* device;
+    Byte code;
+    const char* head;  // of a frame of 20 bytes that were all ee
+  } cases[] = {
+      {"Marsk", 'V', "5610000009eeeeeeeeee98f1eeeeeeeeeeeeeeee"},
+      {"Ferow", 'D', "44eeee0c0000eeeeeeeeeeeeeeeeeeeeeeeeeeee"},
+      {"Ostrel", 'D', "44eeee0e0000eeeeeeeeeeeeeeeeeeeeeeeeeeee"},
+      {"Harlune", 'J', "4a100000eeeeeeeeeeeeeeeeeeeeeeeeeeeeeeee"},
+      {"Tazel", 'V', "5609010e000002090001560500eeeeeeeeee03b6"},
+      {"Tazel", 'd', "640e0000eeeeeeeeeeeeeeeeeeeeeeeeeeeeeeee"},
+  };
+  for (const auto& [name, code, head] : cases) {
+    std::vector<Byte> frame(20, 0xEE);
+    frameRulesOf(name).fill(frame, {.code = code, .sequenceId = 9, .useCrc = true});
+    EXPECT_EQ(hexText(frame), head) << name << code;
+    std::vector<Byte> tiny(3);
+    frameRulesOf(name).fill(tiny, {.code = code});
+  }
+}
+
+TEST_F(Transport, OneExchangeByteForByteAndOneMessageForEachResult) {
+  Plug plug(device, root / "usb", {"qel GVorn", "Marsk"});
+  EXPECT_EQ(write({}), -1) << "nothing is attached";
+  attach();
+  EXPECT_EQ(until(kUsbOpened), "1");
+  ASSERT_EQ(write({1, 2, 3}, 77), 0);
+  EXPECT_EQ(until(kUsbEnded), "6347");
+  EXPECT_TRUE(message_loop::runUntil([&] { return notified == 5; }, kLong));
+  EXPECT_EQ(reply.handle, handle);
+  EXPECT_EQ(reply.value, 77);
+  EXPECT_EQ(hexText(std::span(reply.controlData).first(4)), "004f4100");
+  EXPECT_EQ(textOf(std::span(reply.bulkData).subspan(24)), "\1\2\3");
+  const auto requests = device.requests();
+  ASSERT_EQ(requests.size(), 2u);
+  EXPECT_EQ(hexText(requests[0].bytes), "c041001300004000");
+  EXPECT_EQ(hexText(requests[1].bytes), "560f0000010000000000000000000000010203");
+  ASSERT_EQ(log.frames.size(), 4u);
+  EXPECT_EQ(log.frames[0], "c>c041001300004000");
+  EXPECT_EQ(log.frames[3], "b<" + hexText(reply.bulkData));
+
+  const QelUSB_DLL_DATA_EX restart{.handle = handle, .CtrlMI = 'Q', .controlData = {9, 9}};
+  EXPECT_EQ(QelUSB_Write_Ctrl_Ex(&restart), 0);
+  EXPECT_EQ(until(kUsbEnded), "6347");
+  EXPECT_EQ(hexText(device.requests().back().bytes), "c051000000004000");
+}
+
+TEST_F(Transport, ALossIsNoticedAlsoWhenTheDeviceIsBackAtOnce) {
+  Plug plug(device, root / "usb", {"Marsk"});
+  attach();
+  EXPECT_EQ(until(kUsbOpened), "1");
+  device.leave(milliseconds(10));
+  EXPECT_EQ(until(kUsbOpened), "21");
+
+  device.fault({.kind = FaultKind::Leave, .argument = 10});
+  EXPECT_EQ(write({}), 0);
+  EXPECT_EQ(until(kUsbOpened), "635:121");
+  device.leave();
+  EXPECT_EQ(until(kUsbClosed), "2");
+  EXPECT_EQ(write({}), -1) << "never kept for later";
+  device.comeBack();
+  EXPECT_EQ(until(kUsbOpened), "1");
+  EXPECT_EQ(QelUSB_Detach(handle), 0);
+  EXPECT_EQ(QelUSB_Detach(handle), -1);
+}
+
+// The last program was killed while it waited. Its answer lies ready already, or comes after the next command.
+TEST_F(Transport, AnAnswerToAnEarlierProgramIsDropped) {
+  UsbEndpoint checker{machine, kCheckerFraming};
+  Plug plug(checker, root / "usb", {"Ferow"});
+  machine.answer('D', {.data = {1}});
+  machine.answer('V', {.data = {2}});
+  for (const int delay : {0, 100}) {
+    checker.fault({.kind = FaultKind::Slow, .argument = delay, .mi = 'D'});
+    const Byte announcement[8] = {0xC0, 'A', 0, 8, 0, 0, 64};
+    checker.control(announcement);
+    auto taken = checker.write({'D', 0, 0, 0, 0, 0, 0, 0});
+    std::jthread answering(taken->then);
+    if (delay == 0) answering.join();
+    attach("Ferow");
+    until(kUsbOpened);
+    write({});
+    EXPECT_EQ(until(kUsbEnded), "6347");
+    EXPECT_EQ(reply.bulkData[16], 2) << delay;
+    QelUSB_Detach(handle);
+  }
+}
+
+TEST_F(Transport, OnlyTheRightAndWholeAnswerCounts) {
+  Plug plug(device, root / "usb", {"Marsk"});
+  attach();
+  until(kUsbOpened);
+  for (int cut = 1; cut < 27; ++cut) {
+    device.fault({.kind = FaultKind::CutAnswer, .argument = cut});
+    write({1, 2, 3});
+    EXPECT_EQ(until(kUsbMessage), "635:1") << cut;
+  }
+  device.fault({.kind = FaultKind::Uncollected});
+  write({4});
+  EXPECT_EQ(until(kUsbEnded), "6347");
+
+  // The first command's answer comes while the second one waits for its own.
+  device.fault({.kind = FaultKind::Slow, .argument = 200});
+  write({5}, 1);
+  EXPECT_EQ(until(kUsbSent), "63");
+  write({6}, 2);
+  EXPECT_EQ(until(kUsbEnded), "5:16347");
+  EXPECT_EQ(reply.value, 2);
+  EXPECT_EQ(reply.bulkData.back(), 6);
+}
+
+TEST_F(Transport, SecuredExchange) {
+  Plug plug(secured, root / "usb", {"Marsk"});
+  known::writeKeys(root.path());
+  auto& settings = CTmDataModel::GetInstance()->usbSettings;
+  settings.SetEncription("Marsk", 1);
+  attach();
+  until(kUsbOpened);
+  for (int i = 0; i < 3; ++i) {
+    write({1, 2, 3});
+    EXPECT_EQ(until(kUsbEnded), "6347");
+    EXPECT_EQ(textOf(std::span(reply.bulkData).subspan(24)), "\1\2\3");
+    EXPECT_EQ(reply.bulkData[0], 'V');
+  }
+  EXPECT_EQ(secured.runs(0xC1), 1);
+  EXPECT_EQ(std::ranges::count_if(log.frames, [](auto& frame) { return frame.starts_with("b>560f0000"); }), 3);
+
+  for (const auto& [refused, message] : std::map<int, const char*>{{0xC1, "65:18"}, {0xC2, "65:19"}}) {
+    secured.restart(milliseconds(10));
+    until(kUsbOpened);
+    secured.forgetRequests();
+    secured.fault({.kind = FaultKind::Refuse, .times = 2, .mi = refused, .text = "E@USL00"});
+    write({1});
+    EXPECT_EQ(until(kUsbMessage), message);
+    EXPECT_EQ(secured.runs('V'), 0);
+  }
+}
+
+TEST_F(Transport, SensorPolling) {
+  Plug plug(device, root / "usb", {"Marsk"});
+  machine.setSensors({7});
+  attach();
+  until(kUsbOpened);
+  EXPECT_EQ(until(kUsbReply, kSoon), "") << "off unless it is asked for";
+  QelUSB_SetOption(handle, 2, 1);
+  QelUSB_SetOption(handle, 1, 1);
+  EXPECT_EQ(until(kUsbReply), "4");
+  EXPECT_EQ(reply.CtrlMI, 'P');
+  EXPECT_EQ(reply.controlData[3], 7);
+}
+
+}  // namespace

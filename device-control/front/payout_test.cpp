@@ -1,0 +1,309 @@
+// The dispenser side over the socket, against a simulated recycler.
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "device-control/front/testing/hosted_recycler.h"
+#include "device-control/front/testing/terminal.h"
+
+using Json = ServiceClient::Json;
+using Words = Terminal::Words;
+using Movement = CMarskSimulator::Movement;
+
+namespace {
+
+Json wanted(int amount, const Json& counts = Json::array(), const char* currency = "CNY") {
+  return {{"cCurrencyID", currency}, {"ulAmount", amount}, {"lpulValues", counts}};
+}
+Json denominate(int mix, const Json& denomination) { return {{"usMixNumber", mix}, {"lpDenomination", denomination}}; }
+Json dispense(int amount, bool present = true) {
+  return {{"usMixNumber", 1}, {"bPresent", present}, {"lpDenomination", wanted(amount)}};
+}
+const Json kAnywhere{{"fwPosition", 0}};
+const Words kFourUnits{"1304:1", "1304:2", "1304:3", "1304:4", "304:1", "304:2", "304:3", "304:4"};
+
+Words after(Words words, const Words& more) {
+  words.insert(words.end(), more.begin(), more.end());
+  return words;
+}
+
+struct Payout : testing::Test {
+  HostedRecycler service;
+  Terminal terminal;
+  Payout() { EXPECT_EQ(terminal.open(), 0); }
+
+  Json slot() { return terminal.ask(301)["lppPositions"][0]; }
+  Json unit(int number) { return terminal.ask(303)["lppList"][static_cast<std::size_t>(number - 1)]; }
+  std::string stored(const char* name, std::string_view key = keys::kVorn) {
+    return Settings::ofInstallation().text(key, name).value_or("");
+  }
+  // The monitor follows the device at its own pace.
+  template <class Condition>
+  static bool soon(const Condition& condition) {
+    for (int i = 0; i < 2000; ++i, std::this_thread::sleep_for(std::chrono::milliseconds(2)))
+      if (condition()) return true;
+    return false;
+  }
+};
+
+TEST_F(Payout, TellsWhatItIs) {
+  const Json caps = terminal.ask(302);
+  EXPECT_EQ(caps["lpszExtra"]["Version"], "V 04.21.56");
+  EXPECT_EQ(caps["wClass"], 3);
+  EXPECT_EQ(caps["wMaxDispenseItems"], 200);
+  EXPECT_EQ(caps["fwPositions"], 0x204);
+  EXPECT_EQ(caps["fwRetractAreas"], 9);
+
+  const Json status = terminal.ask(301);
+  for (const auto& [name, value] : {std::pair("fwDevice", 0), std::pair("fwSafeDoor", 1), std::pair("fwDispenser", 0),
+                                    std::pair("fwIntermediateStacker", 0)})
+    EXPECT_EQ(status[name], value) << name;
+  EXPECT_EQ(
+      slot(),
+      (Json{
+          {"fwPosition", 4}, {"fwShutter", 0}, {"fwPositionStatus", 0}, {"fwTransport", 0}, {"fwTransportStatus", 0}}));
+
+  const Json units = terminal.ask(303)["lppList"];
+  ASSERT_EQ(units.size(), 7u);
+  for (std::size_t i = 0; i < 5; ++i) {
+    EXPECT_EQ(units[i]["usType"], 12);
+    EXPECT_EQ(units[i]["ulCount"], 1000);
+    EXPECT_EQ(units[i]["usStatus"], 0);
+    ASSERT_EQ(units[i]["lppPhysical"].size(), 1u);
+  }
+  EXPECT_EQ(units[0]["lppPhysical"][0]["lpPhysicalPositionName"], "CassetteA");
+  EXPECT_EQ(units[0]["cCurrencyID"], "CNY");
+  EXPECT_EQ(units[5]["usType"], 2);
+  EXPECT_EQ(units[6]["usType"], 6);
+  EXPECT_EQ(terminal.ask(306), (Json{{{"cCurrencyID", "CNY"}, {"sExponent", 0}}}));
+  EXPECT_EQ(terminal.ask(307).size(), 3u);
+  EXPECT_EQ(terminal.info(308)["result"], -304);
+}
+
+TEST_F(Payout, GivesTheMoney) {
+  EXPECT_EQ(terminal.result(301, denominate(1, wanted(380))), 0);
+  EXPECT_EQ(terminal.out["lpulValues"], (Json{3, 1, 1, 1, 0, 0, 0}));
+  EXPECT_EQ(terminal.heard(), Words());
+
+  EXPECT_EQ(terminal.result(302, dispense(380)), 0);
+  EXPECT_EQ(terminal.out,
+            (Json{{"cCurrencyID", "CNY"}, {"ulAmount", 380}, {"lpulValues", {3, 1, 1, 1, 0, 0, 0}}, {"ulCashBox", 0}}));
+  EXPECT_EQ(terminal.heard(), after(kFourUnits, {"313"}));
+  const Json presented = terminal.ask(309, kAnywhere);
+  EXPECT_EQ(presented["wPresentState"], 1);
+  EXPECT_EQ(presented["lpDenomination"], terminal.out);
+  EXPECT_EQ(slot()["fwShutter"], 1);
+  EXPECT_EQ(slot()["fwPositionStatus"], 1);
+
+  // Nothing of this moves a note, so the notes stay watched.
+  EXPECT_EQ(terminal.result(301, denominate(1, wanted(50))), 0);
+  EXPECT_EQ(terminal.result(302, {{"usMixNumber", 1}}), -52);
+  EXPECT_EQ(terminal.result(302, dispense(100)), -336);
+  EXPECT_EQ(terminal.result(399), -50);
+  terminal.heard();
+  service.recycler().takeNotes();
+  EXPECT_TRUE(terminal.hears("309 0"));
+  EXPECT_TRUE(soon([&] { return slot()["fwShutter"] == 0; }));
+  EXPECT_EQ(slot()["fwPositionStatus"], 0);
+  EXPECT_EQ(unit(1)["ulCount"], 997);
+}
+
+TEST_F(Payout, InTwoStepsWithANoteLeftOver) {
+  EXPECT_EQ(terminal.result(302, dispense(380, false)), 0);
+  EXPECT_EQ(terminal.heard(), kFourUnits);
+  EXPECT_EQ(terminal.result(303, kAnywhere), 0);
+  EXPECT_EQ(terminal.heard().back(), "313");
+  service.recycler().dropNoteWhenClosing();
+  service.recycler().takeNotes();
+  EXPECT_TRUE(soon([&] { return slot()["fwShutter"] == 1 && slot()["fwPositionStatus"] == 1; }));
+  EXPECT_FALSE(terminal.hears("309 0", std::chrono::milliseconds(100)));
+  service.recycler().takeNotes();
+  EXPECT_TRUE(terminal.hears("309 0"));
+}
+
+TEST_F(Payout, FollowsTheDevice) {
+  HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", 1);
+  EXPECT_TRUE(soon([&] { return terminal.ask(301)["fwDevice"] == 1; }));
+  EXPECT_TRUE(terminal.hears("state"));
+  const Json extra = terminal.ask(301)["lpszExtra"];
+  EXPECT_EQ(extra["ErrorCode"], "9513300");
+  EXPECT_EQ(extra["Description"], "Offline");
+  EXPECT_EQ(service.recycler().configurations(), 0);
+  HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", 0);
+  EXPECT_TRUE(soon([&] { return terminal.ask(301)["fwDevice"] == 0; }));
+  EXPECT_EQ(service.recycler().configurations(), 1);
+
+  terminal.heard();
+  HostedRecycler::setSimulator("CassetteB", "dwMissing", 1);
+  EXPECT_TRUE(terminal.hears("304:2"));
+  EXPECT_FALSE(terminal.hears("304:1", std::chrono::milliseconds(200)));  // and nothing more comes
+  std::erase_if(terminal.events, [](const Json& event) { return event["event"] == "state"; });
+  EXPECT_EQ(terminal.events.size(), 2u);
+  EXPECT_EQ(terminal.heard(), (Words{"1304:2", "304:2"}));
+}
+
+TEST_F(Payout, TellsWhatFailed) {
+  // The device can't go on after 2 of 3 hundreds: these notes lie in the stacker until somebody rejects them.
+  service.recycler().failCassette(0, 2);
+  EXPECT_EQ(terminal.result(302, dispense(380)), -302);
+  EXPECT_EQ(terminal.out["ulAmount"], 280);
+  EXPECT_EQ(terminal.out["lpulValues"], (Json{2, 1, 1, 1, 0, 0, 0}));
+  EXPECT_EQ(terminal.heard(), after(kFourUnits, {"315 280", "308:1/2"}));
+  EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 2);
+  EXPECT_EQ(terminal.ask(301)["fwIntermediateStacker"], 1);
+  EXPECT_EQ(stored("Vorn", keys::kErrorCode), "9530302");
+  EXPECT_EQ(stored("LastDispNotes"), "0,0,0,0,0");
+  EXPECT_EQ(terminal.result(304), 0);
+  EXPECT_EQ(terminal.ask(301)["fwIntermediateStacker"], 0);
+  EXPECT_EQ(terminal.result(304), -316);
+  terminal.heard();
+
+  struct Case {
+    Movement movement;
+    CMarskSimulator::Fault fault;
+    int result, presentState;
+    Words heard;
+  };
+  const Words units{"1304:2", "1304:3", "1304:4", "304:2", "304:3", "304:4"};
+  for (const Case& test : std::vector<Case>{
+           {Movement::Present, {.result = -320}, -320, 2, {"315 80"}},
+           {Movement::Present, {.result = -321, .moves = true}, -321, 1, {"313", "315 80"}},
+           {Movement::Dispense, {.result = -14, .moves = true, .deviceError = true}, -14, 2, {"315 80", "system 1"}},
+       }) {
+    service.recycler().failNext(test.movement, test.fault);
+    EXPECT_EQ(terminal.result(302, dispense(80)), test.result);
+    EXPECT_EQ(terminal.heard(), after(units, test.heard));
+    EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], test.presentState);
+    EXPECT_EQ(stored("LastDispNotes"), test.result == -321 ? "0,1,1,1,0" : "0,0,0,0,0");
+    if (test.result == -321) {
+      service.recycler().takeNotes();
+      EXPECT_TRUE(terminal.hears("309 0"));
+    } else {
+      EXPECT_EQ(terminal.result(304), 0);
+    }
+    terminal.heard();
+  }
+  EXPECT_EQ(terminal.ask(301)["fwDevice"], 4);
+}
+
+TEST_F(Payout, TakesBackWhatTheCustomerLeaves) {
+  EXPECT_EQ(terminal.result(302, dispense(380)), 0);
+  const Json retract{{"usRetractArea", 1}};
+  EXPECT_EQ(terminal.result(305, retract), 0);
+  EXPECT_EQ(unit(7)["ulCount"], 1);  // it counts retracts
+  EXPECT_EQ(terminal.result(305, retract), -316);
+  EXPECT_EQ(terminal.result(305, {{"usRetractArea", 4}}), -330);
+  EXPECT_EQ(slot()["fwShutter"], 0);
+}
+
+TEST_F(Payout, Refuses) {
+  const auto own = [](const Json& counts, const char* currency = "CNY") {
+    return denominate(0, wanted(0, counts, currency));
+  };
+  const std::vector<std::tuple<int, Json, int>> cases{
+      {301, nullptr, -52},
+      {301, {{"usMixNumber", 1}}, -52},
+      {301, {{"usMixNumber", "1"}}, -52},
+      {301, denominate(70000, wanted(100)), -52},
+      {301, denominate(1, wanted(-1)), -52},
+      {301, denominate(1, {{"ulAmount", 1.5}}), -52},
+      {301, denominate(1, {{"ulAmout", 100}}), -52},
+      {301, denominate(0, wanted(100)), -52},
+      {301, denominate(1, wanted(100, std::vector<int>(60'000))), -303},
+      {301, denominate(9, wanted(100)), -304},
+      {301, denominate(1, wanted(3)), -306},
+      {301, denominate(1, wanted(100, Json::array(), "XXX")), -300},
+      {301, denominate(1, wanted(100, Json::array(), "   ")), -300},
+      {301, denominate(1, wanted(20'100)), -306},
+      {301, denominate(1, wanted(0, {0, 0})), 0},  // only asks for the mix
+      {301, own({1, 1}, "   "), 0},
+      {301, own({0, 0, 0, 0, 0, 1}), -303},  // the reject unit
+      {301, own({1001}), -306},
+      {301, own({150, 51}), -307},
+      {301, denominate(0, wanted(300, {2, 1})), -303},
+      {303, kAnywhere, -316},
+      {305, {{"usRetractArea", 4}}, -330},
+      {323, {{"lpPhysicalPositionName", "CassetteX"}}, -52},
+      {323, {{"lpPhysicalPositionName", "CassetteA"}}, -50},
+      {321, nullptr, -50},
+  };
+  for (const auto& [command, in, result] : cases)
+    EXPECT_EQ(terminal.result(command, in), result) << command << " " << in.dump().substr(0, 100);
+  for (const auto& [category, in, result] : std::vector<std::tuple<int, Json, int>>{
+           {399, nullptr, -19}, {304, nullptr, -52}, {304, {{"usTellerID", 1}}, -49}, {309, nullptr, -52}})
+    EXPECT_EQ(terminal.info(category, in)["result"], result) << category;
+}
+
+TEST(Service, PaysAnotherMixWhenACassetteFails) {
+  HostedRecycler service({{keys::kCommon, "dwMisfeedRetry", 1}});
+  Terminal terminal;
+  terminal.open();
+  service.recycler().failCassette(0, 2);
+  EXPECT_EQ(terminal.result(302, dispense(380)), 0);
+  EXPECT_EQ(terminal.out["lpulValues"], (Json{0, 7, 1, 1, 0, 0, 0}));
+  EXPECT_EQ(terminal.heard().back(), "313");
+
+  // Cassettes that fail one after another: the setting is the number of tries.
+  service.recycler().takeNotes();
+  EXPECT_TRUE(terminal.hears("309 0"));
+  for (const int cassette : {1, 2}) service.recycler().failCassette(cassette, 0);
+  EXPECT_EQ(terminal.result(302, dispense(50)), -302);
+}
+
+TEST(Service, ADeviceInTheHandsOfATechnicianMovesNoCash) {
+  HostedRecycler service;
+  Terminal terminal;
+  terminal.open();
+  service.recycler().setAbnormalMode(true);
+  Settings::ofInstallation().setText(keys::kVorn, "LastDispNotes", "1,0,0,0,0");
+  while (terminal.ask(301)["lpszExtra"].value("ErrorCode", "") != "9590500") {
+  }
+  for (const int command : {302,  303,  304,  305,  310,  311,  312,  320,  321,  322,  1301,
+                            1302, 1303, 1304, 1305, 1309, 1310, 1311, 1313, 1314, 1315, 1316}) {
+    EXPECT_EQ(terminal.result(command), -14) << command;
+    EXPECT_EQ(terminal.heard(), (Words{"system 1"})) << command;
+  }
+  EXPECT_EQ(terminal.result(301, denominate(1, wanted(380))), -306);  // this one is answered
+  EXPECT_EQ(Settings::ofInstallation().text(keys::kVorn, "LastDispNotes"), "1,0,0,0,0");
+}
+
+TEST(Service, InformationWaitsForNoMovement) {
+  HostedRecycler service({}, {.movement = std::chrono::milliseconds(500)});
+  Terminal terminal, other;
+  EXPECT_EQ(terminal.open() + other.open(), 0);
+  const int before = service.recycler().configurations();
+  HostedRecycler::setSimulator("CassetteE", "dwMissing", 1);
+  EXPECT_TRUE(other.hears("304:5"));
+  const auto payout = terminal.request({{"do", "execute"}, {"command", 302}, {"in", dispense(380)}});
+  HostedRecycler::setSimulator("CassetteE", "dwMissing", 0);
+  std::vector<std::chrono::nanoseconds> delays;
+  for (int i = 0; i < 30; ++i) {
+    const auto begun = std::chrono::steady_clock::now();
+    EXPECT_EQ(other.info(301)["result"], 0);
+    delays.push_back(std::chrono::steady_clock::now() - begun);
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  EXPECT_EQ(service.recycler().configurations(), before);
+  std::ranges::sort(delays);
+  EXPECT_LT(delays[delays.size() / 2], std::chrono::milliseconds(50));
+  EXPECT_EQ(terminal.answer(payout)["result"], 0);
+  for (int i = 0; i < 1000 && service.recycler().configurations() == before; ++i)
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  EXPECT_EQ(service.recycler().configurations(), before + 1);
+}
+
+// Unplugged at the start and plugged in later: the units are configured once, then everything works.
+TEST(Service, ADeviceMayComeLater) {
+  HostedRecycler service;
+  HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", 1);
+  Terminal terminal;
+  EXPECT_EQ(terminal.open(), 0);
+  EXPECT_EQ(terminal.ask(301)["fwDevice"], 1);
+  EXPECT_EQ(terminal.result(302, dispense(380)), -306);
+  HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", 0);
+  while (terminal.ask(301)["fwDevice"] != 0) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  EXPECT_EQ(terminal.result(302, dispense(380)), 0);
+  EXPECT_EQ(service.recycler().configurations(), 1);
+}
+
+}  // namespace

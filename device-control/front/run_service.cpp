@@ -1,0 +1,59 @@
+#include "device-control/front/run_service.h"
+
+#include <csignal>
+#include <cstdio>
+
+#include "device-control/front/device.h"
+#include "device-control/support/vorn_trace.h"
+
+namespace {
+
+int fail(const std::string& why) {
+  TraceError("QelVorn", "%s", why);
+  std::fprintf(stderr, "%s\n", why.c_str());
+  return 1;
+}
+
+// Taken from all threads at once, so that one can wait for them.
+class EndSignals {
+ public:
+  EndSignals() {
+    ::sigemptyset(&signals_);
+    ::sigaddset(&signals_, SIGTERM);
+    ::sigaddset(&signals_, SIGINT);
+    ::pthread_sigmask(SIG_BLOCK, &signals_, nullptr);
+  }
+  void wait() const {
+    int signal = 0;
+    ::sigwait(&signals_, &signal);
+  }
+
+ private:
+  sigset_t signals_;
+};
+
+}  // namespace
+
+int runService(const std::string& commandLine, const MakeRecycler& makeRecycler) try {
+  constexpr std::string_view kService = "SERVICE:";
+  const auto place = commandLine.find(kService);
+  if (place == commandLine.npos) {
+    std::fputs("This program cannot be executed in command console\n", stderr);
+    return 0;
+  }
+  const EndSignals signals;  // before the first thread
+  GetTraceViewer();
+  ExtraValues extraValues;
+  Host host{CQelVornProperty::GetInstance(), extraValues};
+  ServiceHost programs(commandLine.substr(place + kService.size()));
+  auto recycler = makeRecycler(host);
+  TraceAlways("QelVorn", "## Load Marsk ##");
+  CQelVornDev device(programs, host, std::move(recycler));
+  std::string why;
+  if (!programs.start(device, why)) return fail(why);
+  signals.wait();
+  programs.stop();
+  return 0;
+} catch (const std::exception& error) {
+  return fail(std::string("The service can't run: ") + error.what());
+}
