@@ -1,58 +1,54 @@
-// What the library adds to the bare requests on the bus, and what a trace line and a log record cost. Both sides of
-// each ratio are measured in turn in one run; the program fails above a limit.
+// What the library adds to the bare requests on the bus, and what a trace line, a log record and the secure channel
+// cost. Fails above a limit.
 #include <fcntl.h>
 #include <malloc.h>
 #include <unistd.h>
 
-#include <algorithm>
-#include <chrono>
-#include <cstdio>
 #include <vector>
 
 #include "QelUSBDevCommDLL30/session.h"
 #include "platform/settings.h"
+#include "platform/testing/ratio.h"
 #include "platform/testing/test_root.h"
 #include "platform/trace.h"
+#include "secure-channel/testing/known_session.h"
 #include "simulator/plug.h"
 #include "simulator/scripted_machine.h"
+#include "simulator/secure_peer.h"
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
-constexpr std::chrono::milliseconds kLimit(5000);
-constexpr auto kName = "Hamrel";  // checks CRCs, has no log of its own
+constexpr auto kName = "Hamrel", kSecureName = "Yarvel";
 constexpr std::size_t kImage = 12 << 20, kLongAnswer = 34'000;
-bool good = true;
+constexpr int kTimeout = 5000;  // ms
 
-template <class Work>
-double microseconds(Work work) {
-  const auto begin = Clock::now();
-  work();
-  return std::chrono::duration<double, std::micro>(Clock::now() - begin).count();
+bool good = true;  // each exchange brought what it should
+
+void expect(bool holds) { good = good && holds; }
+
+void set(const char* name, const char* value) {
+  Settings::ofInstallation().setText("SOFTWARE\\ATM\\SPConfig\\DEVCOMM\\Hamrel", name, value);
 }
 
-// The best of several rounds, taken in turn: what else the machine does must not decide.
-template <class Ours, class Bare>
-void compare(const char* what, int rounds, double limit, Ours ours, Bare bare) {
-  double one = 1e9, other = 1e9;
-  for (int i = 0; i < rounds; ++i) {
-    one = std::min(one, microseconds(ours));
-    other = std::min(other, microseconds(bare));
-  }
-  std::printf("%-48s %9.1f us, %9.1f us, ratio %.2f (at most %.1f)\n", what, one, other, one / other, limit);
-  good = good && one / other <= limit;
-}
-
-void set(const char* key, const char* name, const char* value) {
-  Settings::ofInstallation().setText(std::string("SOFTWARE\\ATM\\SPConfig\\") + key, name, value);
-}
-
-void exchange(std::size_t bytes, int runs = 1) {
+template <class Export>
+void exchange(Export* execute, const char* name, Byte mi, std::size_t answer) {
   const std::vector<Byte> data(48);
-  const DEV_CMD command{.bulkMi = static_cast<Byte>(bytes > 64 ? 'L' : 'V'), .timeout = 5000, .data = data};
+  // The first read takes a whole sealed answer, as it takes a plain one.
+  const DEV_CMD command{.bulkMi = mi, .timeout = kTimeout, .bulkHeadReadLength = 512, .data = data};
   DEV_RESP response;
-  while (runs-- > 0)
-    if (ExecuteCommand(kName, &command, command.timeout, &response) || response.data.size() != bytes) good = false;
+  expect(execute(name, &command, kTimeout, &response) == kDevDone && response.data.size() == answer);
+}
+
+void bareExchange(UsbPort& port, Byte mi, std::span<const Byte> data) {
+  Byte head[16] = {mi, 0, 0, 0, 1}, control[8] = {0xC0, 'A', 5, 0, 0, 0, 64}, answer[64];
+  const auto size = static_cast<std::uint32_t>(data.size());
+  putNumber(head, 1, 3, size + 12), putNumber(control, 3, 3, size + 16);
+  const std::chrono::milliseconds limit(kTimeout);
+  port.control(control, answer);
+  port.claim();
+  port.write(head, data, limit);
+  expect(port.read(answer, limit).count >= 24);
+  port.release();
 }
 
 }  // namespace
@@ -62,62 +58,57 @@ int main() {
   ::mallopt(M_MMAP_MAX, 0);
   ::mallopt(M_TRIM_THRESHOLD, 1 << 30);
   const TestRoot root;
+  known::writeKeys(root.path());
   ScriptedMachine machine;
   machine.answer('V', {.data = std::vector<Byte>(40)});
   machine.answer('L', {.data = std::vector<Byte>(kLongAnswer)});
   machine.answer('D', {});
-  UsbEndpoint device(machine);
-  const Plug plug(device, root / "usb", {kName});
-  set("DEVCOMM\\Hamrel", "dwWaitTime4DownloadEP", "0");
-  set("DEVCOMM\\Hamrel", "EPLogName", "Any");
-  if (ConnectDevice(kName, nullptr) != kDevDone) return 1;
-
+  SecurePeer peer;
+  UsbEndpoint device(machine), secureDevice(machine, kCommonFraming, &peer);
+  const Plug plug(device, root / "usb", {kName}), securePlug(secureDevice, root / "usb", {kSecureName});
+  set("dwWaitTime4DownloadEP", "0");
+  set("EPLogName", "Any");
+  expect(ConnectDevice(kName, nullptr) == kDevDone && ConnectDevice(kSecureName, nullptr) == kDevDone);
+  CommLog* log = Sessions::instance().find(kName)->usb->log();
   std::string why;
   const auto port = UsbPort::open(kName, {}, why);
-  const auto send = [&](std::span<const Byte> head, std::span<const Byte> data) {
-    Byte control[8] = {0xC0, 'A', 5, 0, 0, 0, 64}, answer[64];
-    putNumber(control, 3, 3, static_cast<std::uint32_t>(head.size() + data.size()));
-    port->control(control, answer);
-    port->claim();
-    port->write(head, data, kLimit);
-    port->read(answer, kLimit);
-    port->release();
-  };
-  const auto bare = [&] {
-    Byte frame[64] = {'V', 60, 0, 0, 1};
-    send(frame, {});
-  };
-  CommLog* log = Sessions::instance().find(kName)->usb->log();
 
   log->suspend(true);
+  const std::vector<Byte> data(48), image(kImage, 0x5A);
+  const auto plain = [] { exchange(ExecuteCommand, kName, 'V', 40); };
+  const auto bare = [&] { bareExchange(*port, 'V', data); };
   DevCommSetTraceLevel(0);
-  compare("exchange of 64 bytes at trace level 0, bare", 3000, 1.5, [] { exchange(40); }, bare);
+  expect(ratioHolds("exchange of 64 bytes at trace level 0, bare requests", 1.5, 100, 20, plain, bare));
   DevCommSetTraceLevel(2);
-  compare("exchange of 64 bytes at trace level 2, bare", 3000, 2.5, [] { exchange(40); }, bare);
+  expect(ratioHolds("exchange of 64 bytes at trace level 2, bare requests", 2.5, 100, 20, plain, bare));
   DevCommSetTraceLevel(0);
+  expect(ratioHolds(
+      "secure exchange of 64 bytes, plain one", 1.3, 100, 20,
+      [] { exchange(SecureExecuteCommand, kSecureName, 'V', 40); }, plain));
 
-  const std::string text(100, 'x');
-  const int file = ::open((root / "lines").c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
-  const std::string line(100 + 24 + 40, 'x');
-  compare(
-      "trace line, one write of its bytes", 20'000, 2,
+  const Descriptor file(::open((root / "lines").c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600));
+  const std::string text(100, 'x'), line(164, 'x');
+  expect(ratioHolds(
+      "trace line, one write of its bytes", 2, 100, 200,
       [&] { traceLine("qel GVorn", "SP", "NORMAL", "CQelUsb6::SendBulkData", text); },
-      [&] { good = ::write(file, line.data(), line.size()) > 0 && good; });
+      [&] { expect(::write(file.get(), line.data(), line.size()) > 0); }));
 
-  const auto toggled = [&](bool isOff) { log->suspend(isOff), exchange(kLongAnswer); };
-  compare("exchange of 34,000 bytes with log, without", 300, 2, [&] { toggled(false); }, [&] { toggled(true); });
+  const auto longExchange = [&](bool isLogged) {
+    return [log, isLogged] {
+      log->suspend(!isLogged);
+      exchange(ExecuteCommand, kName, 'L', kLongAnswer);
+    };
+  };
+  expect(ratioHolds("exchange of 34,000 bytes with log, without", 2, 100, 5, longExchange(true), longExchange(false)));
 
-  const std::vector<Byte> image(kImage, 0x5A);
-  const DEV_CMD update{.bulkMi = 'D', .timeout = 5000, .data = image};
-  DEV_RESP response;
-  compare(
-      "image of 12 MB, bare", 40, 1.2,
-      [&] { good = UpdateFirmware(kName, &update, 5000, &response) == kDevDone && response.result == 0 && good; },
+  expect(ratioHolds(
+      "image of 12 MB, bare requests", 1.2, 40, 1,
       [&] {
-        Byte head[16] = {'D', 0, 0, 0, 1};
-        putNumber(head, 1, 3, kImage + 12);
-        send(head, image);
-      });
+        const DEV_CMD update{.bulkMi = 'D', .timeout = kTimeout, .data = image};
+        DEV_RESP response;
+        expect(UpdateFirmware(kName, &update, kTimeout, &response) == kDevDone && response.result == kResultSuccess);
+      },
+      [&] { bareExchange(*port, 'D', image); }));
   Sessions::instance().forgetAll();
   return good ? 0 : 1;
 }

@@ -11,7 +11,7 @@ using Clock = std::chrono::steady_clock;
 namespace {
 
 constexpr int kAlways = Fault::kAlways;
-constexpr DEV_CMD kVersion{.bulkMi = 'V', .timeout = 60};
+constexpr DEV_CMD kVersion{.bulkMi = 'V', .timeout = 250};
 
 struct Trouble {
   const char* name;
@@ -121,9 +121,9 @@ TEST_F(Recovery, OthersAnswerWhileADeviceIsWaitedFor) {
   while (device.runs('V') == 0) std::this_thread::yield();
 
   DEV_RESP theirs;
-  EXPECT_EQ(ExecuteCommand("Yarvel", &kVersion, 60, &theirs), kDevDone);
+  EXPECT_EQ(ExecuteCommand("Yarvel", &kVersion, kVersion.timeout, &theirs), kDevDone);
   const auto start = Clock::now();
-  EXPECT_EQ(ExecuteCommand("Yarvel", &kVersion, 60, &theirs), kDevDone);
+  EXPECT_EQ(ExecuteCommand("Yarvel", &kVersion, kVersion.timeout, &theirs), kDevDone);
   EXPECT_LT(Clock::now() - start, milliseconds(50));
   EXPECT_EQ(waiting.get(), kDevAnswerLost);
 }

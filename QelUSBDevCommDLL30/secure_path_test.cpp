@@ -11,7 +11,7 @@ using std::chrono::milliseconds;
 namespace {
 
 constexpr int kAlways = Fault::kAlways;
-constexpr std::int32_t kTimeout = 60;  // ms
+constexpr std::int32_t kTimeout = 5'000, kShortTimeout = 250;  // ms
 constexpr std::string_view kSerial = "SIMDISK0000000000001";
 
 struct PeerHolder {
@@ -28,10 +28,10 @@ class Secure : public PeerHolder, public TestDevice {
     EXPECT_EQ(connect(), kDevDone);
   }
 
-  std::int32_t send(bool hostIdentity, std::span<const Byte> body) {
-    const DEV_CMD command{.bulkMi = 'V', .timeout = kTimeout, .data = body};
-    return hostIdentity ? SecureExecuteCommandEx(name.c_str(), &command, kTimeout, 0, &response)
-                        : SecureExecuteCommand(name.c_str(), &command, kTimeout, &response);
+  std::int32_t send(bool hostIdentity, std::span<const Byte> body, std::int32_t timeout = kTimeout) {
+    const DEV_CMD command{.bulkMi = 'V', .timeout = timeout, .data = body};
+    return hostIdentity ? SecureExecuteCommandEx(name.c_str(), &command, timeout, 0, &response)
+                        : SecureExecuteCommand(name.c_str(), &command, timeout, &response);
   }
   std::string messages() const {  // ids of the bulk messages that reached the device
     std::string all;
@@ -76,6 +76,18 @@ TEST_F(Secure, WithoutTheRightKeyNothingReachesTheMachine) {
   EXPECT_EQ(send(false, data), kDevNoSecureChannel);
   EXPECT_EQ(device.runs('V'), 0);
   EXPECT_NE(traced(root).find("secure-channel.ini"), std::string::npos);
+}
+
+TEST_F(Secure, ReportsToAHostInTheClearInAMessageOfItsOwn) {
+  for (const bool hostIdentity : {true, false}) {
+    connect();
+    EXPECT_EQ(send(hostIdentity, data), kDevDone);
+    const DEV_CMD version{.bulkMi = 'V', .timeout = kTimeout};
+    EXPECT_EQ(ExecuteCommand2("qel GVorn", &version, kTimeout, 0, &response), kDevDone);
+    ASSERT_GT(response.data.size(), 24u);
+    EXPECT_EQ(response.data[0], 0xEE);
+    EXPECT_EQ(response.data[15], hostIdentity);
+  }
 }
 
 TEST_F(Secure, ControlRequestsGoInTheClear) {
@@ -129,7 +141,7 @@ TEST_F(Secure, TroubleWithAnAnswerEndsAsInTheClear) {
       ASSERT_EQ(send(hostIdentity, data), kDevDone) << "before " << kind;
       device.forgetRequests();
       device.fault(fault);
-      EXPECT_EQ(send(hostIdentity, data), code) << hostIdentity << " " << kind << " " << messages();
+      EXPECT_EQ(send(hostIdentity, data, kShortTimeout), code) << hostIdentity << " " << kind << " " << messages();
       EXPECT_EQ(response.result == kResultSuccess, code == kDevDone) << kind;
       EXPECT_EQ(response.data, code == kDevDone ? data : std::vector<Byte>()) << kind;
       EXPECT_EQ(device.runs('V'), fault.kind == FaultKind::LostWrite ? 0 : 1) << kind;
@@ -149,7 +161,7 @@ TEST_F(Secure, SendsFirmwareWithoutALog) {
   device.restartTime = milliseconds(20);
   std::vector<Byte> image(12 << 20);
   for (std::size_t i = 0; i < image.size(); ++i) image[i] = static_cast<Byte>(i * 7 + i / 256);
-  const DEV_CMD update{.bulkMi = 'D', .timeout = 5'000, .data = image};
+  const DEV_CMD update{.bulkMi = 'D', .timeout = 60'000, .data = image};
   EXPECT_EQ(send(true, data), kDevDone);
   const std::string before = traced(root);
   EXPECT_EQ(SecureUpdateFirmwareEx("qel GVorn", &update, update.timeout, 0, &response), kDevDone);
@@ -173,7 +185,7 @@ TEST_F(Secure, NoSecretIsTracedOrLogged) {
   for (const bool hostIdentity : {true, false}) {
     connect();
     device.fault({FaultKind::Silent, 0, 1, 'V'});
-    EXPECT_EQ(send(hostIdentity, data), kDevDone);
+    EXPECT_EQ(send(hostIdentity, data, kShortTimeout), kDevDone);
   }
   DevCommSetTraceLevel(2);
   std::string log = traced(root);

@@ -17,13 +17,15 @@
 
 inline const Waits kShortWaits = [] {
   using std::chrono::milliseconds;
-  return Waits{.betweenTries = milliseconds(2),
+  return Waits{.betweenTries = milliseconds(5),
                .restOfAnswer = milliseconds(30),
                .driverError = milliseconds(5),
                .shutterLeft = milliseconds(5),
                .shutterReset = milliseconds(5),
                .endpointReset = milliseconds(5),
-               .endpointReturn = milliseconds(200)};
+               .endpointReturn = milliseconds(200),
+               .shutterReply = milliseconds(100),
+               .shutterSend = milliseconds(250)};
 }();
 
 // All lines of the trace and, below the same folder, of the logs.

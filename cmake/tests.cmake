@@ -15,3 +15,12 @@ function(qel_benchmark name)
   add_executable(${name} ${BENCH_SOURCES})
   target_link_libraries(${name} PRIVATE ${BENCH_LINK})
 endfunction()
+
+# qel_demo(NAME SOURCES ... LINK ... NEEDS target ...): a chapter of ./run-demo and the programs that it starts or loads.
+add_custom_target(demo)
+function(qel_demo name)
+  cmake_parse_arguments(DEMO "" "" "SOURCES;LINK;NEEDS" ${ARGN})
+  add_executable(${name} ${DEMO_SOURCES})
+  target_link_libraries(${name} PRIVATE ${DEMO_LINK})
+  add_dependencies(demo ${name} ${DEMO_NEEDS})
+endfunction()

@@ -187,7 +187,9 @@ std::error_code IniFile::update(const std::filesystem::path& file, const std::fu
   const std::string before = ini.text();
   if (!change(ini)) return std::make_error_code(std::errc::invalid_argument);
   const std::string after = ini.text();
-  return after == before && !isNew ? std::error_code() : replaceFile(file, after, mode);
+  if (after == before && !isNew) return {};
+  removeLeftovers(file);
+  return replaceFile(file, after, mode);
 }
 
 std::error_code IniFile::write(const std::filesystem::path& file, std::string_view section, std::string_view key,

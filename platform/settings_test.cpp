@@ -71,6 +71,8 @@ TEST(Settings, ProcessesLoseNothingAndAKillLeavesAWholeFile) {
     ASSERT_GE(entries.size(), 200u);
     for (const auto& [name, value] : entries) ASSERT_EQ(name.substr(1), value);
   }
+  Settings(root / "settings.ini").setNumber("K", "last", 1);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root.path()), {}), 2) << "settings and USB folder";
 }
 
 TEST(Trace, OneLineWithSixFieldsAndNoHarmWithoutAFolder) {

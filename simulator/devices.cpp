@@ -45,7 +45,9 @@ std::optional<std::string> tellMarsk(SimulatedMarsk& marsk, const Words& words) 
   const auto& what = words[0];
   if (what == "contents") return contentsOf(marsk);
   if (what == "take-notes") return std::to_string(marsk.takeNotes());
-  if (what == "reject-next")
+  if (what == "drop-note")
+    marsk.dropNote();
+  else if (what == "reject-next")
     marsk.rejectNext(number(words, 1), words.size() > 2 ? unit(words, 2) : 0);
   else if (what == "jam-after")
     marsk.jamAfter(number(words, 1), word(words, 2));

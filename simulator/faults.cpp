@@ -43,8 +43,11 @@ int miFrom(std::string_view text) {
 std::optional<Fault> Faults::take(FaultKind kind, int mi) {
   for (auto fault = faults_.begin(); fault != faults_.end(); ++fault) {
     if (fault->kind != kind || (fault->mi != Fault::kAny && fault->mi != mi)) continue;
-    const Fault taken = *fault;
-    if (fault->times != Fault::kAlways && --fault->times <= 0) faults_.erase(fault);
+    Fault taken = *fault;
+    if (taken.times == 1)
+      faults_.erase(fault);
+    else if (taken.times != Fault::kAlways)
+      --fault->times;
     return taken;
   }
   return std::nullopt;

@@ -52,23 +52,28 @@ void Plug::cut() {
 void Plug::watch() {
   while (true) {
     const int what =
-        waitForAny({ends_.descriptor(), endpoint_.moved().descriptor(), listener_.descriptor()}, endpoint_.away());
+        waitForAny({ends_.descriptor(), endpoint_.moved().descriptor(), hungUp_.descriptor(), listener_.descriptor()},
+                   endpoint_.away());
     if (what == 0) return;
     if (what == 1) {
       endpoint_.moved().reset();
       const std::lock_guard lock(mutex_);
       listener_.close();
     }
-    if (what == 2) accept();
+    if (what == 2) {
+      hungUp_.reset();
+      const std::lock_guard lock(mutex_);
+      connections_.remove_if([](const Connection& connection) { return connection.ended.load(); });
+    }
+    if (what == 3) accept();
     if (!listener_ && endpoint_.present()) listen();
   }
 }
 
 void Plug::accept() {
   auto socket = listener_.accept();
-  const std::lock_guard lock(mutex_);
-  connections_.remove_if([](const Connection& connection) { return connection.ended.load(); });
   if (!socket) return;
+  const std::lock_guard lock(mutex_);
   auto& connection = connections_.emplace_back();
   connection.socket = std::move(socket);
   connection.thread = std::jthread([this, &connection] { serve(connection); });
@@ -96,6 +101,7 @@ void Plug::serve(Connection& connection) {
   owner_.compare_exchange_strong(mine, nullptr);
   socket.shutDown();
   connection.ended = true;
+  hungUp_.set();
 }
 
 std::optional<UsbEndpoint::Reply> Plug::ask(Byte pipe, const Connection& connection, std::vector<Byte> question) {

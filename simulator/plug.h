@@ -43,6 +43,6 @@ class Plug {
   LocalSocket listener_;
   std::list<Connection> connections_;
   std::atomic<const Connection*> owner_ = nullptr;  // who claimed the bulk pipes
-  Event ends_;
+  Event ends_, hungUp_;
   std::jthread thread_;  // last: it uses all the others
 };

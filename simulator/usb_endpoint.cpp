@@ -64,6 +64,7 @@ void UsbEndpoint::setStatus(std::span<const Byte, 8> frame, std::span<Byte> answ
     } else if (last_.id != 0 && frame[3] != kAskOnly) {
       transfers_.clear();
       given_ = 0;
+      answers_.reset();
       give(last_, lastAnswer_);
     }
   }

@@ -136,21 +136,23 @@ TEST_F(SimulatedUsb, BelongsToOneHostAtATime) {
 }
 
 TEST_F(SimulatedUsb, KeepsAnAnswerFromAHostThatHungUp) {
-  device.fault({FaultKind::Slow, 50});
+  Event hungUp;
+  machine.on('V', [&](auto, auto) -> MachineAnswer {
+    hungUp.wait(kLong);
+    return {};
+  });
   ASSERT_TRUE(sendVersion(1));
-  {
-    const std::jthread dying([old = port] {
-      Byte byte;
-      old->read({&byte, 1}, milliseconds(5));
-    });
-  }
-  port = open("qel GVorn");
+  auto dying = LocalSocket::connect(root / "usb/qel GVorn");
+  EXPECT_TRUE(dying.write(hex("49 08000000 01000000 00000000")));  // waits for a byte for ever
+  dying.close();
+  hungUp.set();
   EXPECT_EQ(read(1), "56");
   EXPECT_FALSE(sendVersion(2));  // the rest is uncollected
 }
 
 TEST_F(SimulatedUsb, LeavesAndReturns) {
   ASSERT_TRUE(sendVersion(5));
+  EXPECT_EQ(read(1), "56");
   EXPECT_TRUE(port->present());
   device.leave();
   EXPECT_EQ(read(1), " gone");
@@ -172,6 +174,7 @@ TEST_F(SimulatedUsb, RestartsOnceItsLastAnswerIsRead) {
   control("c041ff1000004000");
   write("440c0000010000000000000000000000");
   EXPECT_EQ(read(64).size(), 48 + std::string_view(" end").size());
+  EXPECT_EQ(read(1), " gone");
   ASSERT_TRUE(comesBack());
   EXPECT_EQ(control("c0420a0000000400"), "004f4200");
 }
@@ -219,7 +222,8 @@ TEST_F(SimulatedUsb, SpoilsAnswersUntilAskedAgain) {
     ASSERT_TRUE(comesBack());
     device.fault(faultFrom(line).value());
     ASSERT_TRUE(sendVersion(1));
-    EXPECT_EQ(read(26, kSoon).substr(0, std::string_view(first).size()), first) << line;
+    const bool silent = std::string_view(first) == " time-out";
+    EXPECT_EQ(read(26, silent ? kSoon : kLong).substr(0, std::string_view(first).size()), first) << line;
     EXPECT_EQ(control("c0420a0000000400"), "004f4201") << line;
     EXPECT_EQ(read(64), kVersionAnswer) << line;
   }

@@ -1,9 +1,10 @@
 #include "QelTestModule/unit-loader/model_list.h"
 
 #include <cstdio>
+#include <filesystem>
 #include <map>
-#include <system_error>
 
+#include "QelTestModule/framework/base/data_model.h"
 #include "platform/files.h"
 #include "platform/ini_file.h"
 #include "platform/password_cipher.h"
@@ -13,43 +14,46 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr auto kPlain = "UnitLoader.ini", kEnciphered = "UnitLoader.dat", kKey = "keys/model-list.key";
-constexpr mode_t kOwnerOnly = 0600;
+fs::path folder() { return CTmDataModel::GetInstance()->GetAppPath(); }
+fs::path enciphered() { return folder() / "UnitLoader.dat"; }
+fs::path plain() { return folder() / "UnitLoader.ini"; }
 
-bool told(const fs::path& file, const std::error_code& why) {
-  if (why) std::fprintf(stderr, "%s: %s\n", file.c_str(), why.message().c_str());
-  return !why;
+bool failed(const char* what, const fs::path& file, const std::error_code& why) {
+  std::fprintf(stderr, "Can't %s %s: %s\n", what, file.c_str(), why.message().c_str());
+  return false;
 }
 
 // The cipher is its own reverse.
-bool recipher(const char* from, const char* to, mode_t mode) {
-  const fs::path root = installationRoot();
+bool recode(const fs::path& from, const fs::path& to, mode_t mode) {
   std::error_code why;
-  const auto password = readFile(root / kKey, &why);
-  if (!told(root / kKey, why)) return false;
-  const auto content = readFile(root / from, &why);
-  if (!told(root / from, why)) return false;
-  return told(root / to, replaceFile(root / to, withPassword(*content, trimmed(*password)), mode));
+  const auto content = readFile(from, &why);
+  if (!content) return failed("read", from, why);
+  const fs::path key = folder() / "keys/model-list.key";
+  const auto password = readFile(key, &why);
+  if (!password) return failed("read", key, why);
+  why = replaceFile(to, withPassword(*content, trimmed(*password)), mode);
+  return !why || failed("write", to, why);
 }
 
 }  // namespace
 
-bool EncryptModelFile() { return recipher(kPlain, kEnciphered, 0640); }
-bool DecryptModelFile() { return recipher(kEnciphered, kPlain, kOwnerOnly); }
+bool EncryptModelFile() { return recode(plain(), enciphered(), 0640); }
+bool DecryptModelFile() { return recode(enciphered(), plain(), 0600); }
 
 std::vector<std::string> LoadModelList() {
-  const fs::path file = installationRoot() / kPlain;
-  const IniFile list = IniFile::load(file);
-  std::error_code ignored;
-  fs::remove(file, ignored);
-
+  const IniFile list = IniFile::load(plain());
   const int count = leadingNumber(list.get("MODEL", "COUNT", ""));
   std::map<int, std::string> byNumber;
   for (const auto& [key, name] : list.entries("MODEL"))
-    if (const int number = leadingNumber(key); std::to_string(number) == key && number >= 0 && number < count)
+    if (const int number = leadingNumber(key); number >= 0 && number < count && std::to_string(number) == key)
       byNumber.try_emplace(number, name);
+
+  std::error_code ignored;
+  fs::remove(plain(), ignored);
+  removeLeftovers(plain());
+
   std::vector<std::string> names;
-  for (auto& [number, name] : byNumber)
-    if (!name.empty()) names.push_back(std::move(name));
+  for (const auto& [number, name] : byNumber)
+    if (!name.empty()) names.push_back(name);
   return names;
 }

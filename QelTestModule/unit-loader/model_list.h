@@ -1,19 +1,15 @@
-// The units that the download tool offers. The list lies enciphered below the installation root, as UnitLoader.dat;
-// its plain form, UnitLoader.ini, is there only for a moment at each start:
+// The units that an installation offers. Their list lies enciphered in UnitLoader.dat; docs/unit-loader.md shows it.
+// UnitLoader.ini is its plain form, which a delivery is made from; at a start it exists for a moment only.
 //
-//   [MODEL]
-//   COUNT=2
-//   0=Marsk
-//   1=Trilsa
-//
-// The password stands in keys/model-list.key. Failures are told on standard error.
+// Both lie in the application folder. The caller holds the lock of the only instance.
 #pragma once
 
 #include <string>
 #include <vector>
 
-bool EncryptModelFile();  // the plain form stays
-bool DecryptModelFile();  // false: a plain form that was there is still there
+// Each gives false when nothing was written, with the reason on standard error.
+bool EncryptModelFile();  // UnitLoader.ini into UnitLoader.dat
+bool DecryptModelFile();  // and back
 
-// From the plain form, which is deleted in every case.
+// The names in UnitLoader.ini, which is then gone.
 std::vector<std::string> LoadModelList();

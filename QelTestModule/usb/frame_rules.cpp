@@ -45,7 +45,7 @@ void fillTazel(std::span<Byte> frame, const FrameHead& head) {
 
 constexpr FrameRules kRules[] = {
     {.device = "Marsk", .fill = fillCommon, .common = true, .lengthPlace = 4, .lengthLess = 7},
-    {.device = "Ferow", .fill = fillCodeAndLength<3, 8>, .lengthPlace = 3},
+    {.device = "Ferow", .fill = fillCodeAndLength<3, 8>, .namesCode = true, .lengthPlace = 3},
     {.device = "Nadrin", .fill = fillCodeAndLength<3, 8>},
     {.device = "Bazlet", .fill = fillCodeAndLength<3, 8>},
     {.device = "Ostrel", .fill = fillCodeAndLength<3, 6>},

@@ -21,6 +21,8 @@ struct FrameRules {
   // the exchange may be secured.
   bool common = false;
 
+  bool namesCode = false;  // an answer begins with the code of its command
+
   // Where an answer tells its own length in 24 bits, and how many bytes that leaves out. Place 0: nowhere.
   std::size_t lengthPlace = 0;
   std::size_t lengthLess = 0;

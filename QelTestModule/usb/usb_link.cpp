@@ -37,7 +37,8 @@ bool UsbLink::open() {
   if (!port_) return false;
   readSettings();
   ++openings_;
-  lost_ = awaited_ = false;
+  lost_ = false;
+  awaited_ = true;  // by a program that was killed, or before the cable was pulled
   sequenceId_ = 0;
   abandoned_.reset();
   return true;
@@ -126,6 +127,7 @@ std::optional<std::vector<Byte>> UsbLink::read(bool askedAgain) {
       abandoned_.reset(id);
       continue;
     }
+    if (rules_.namesCode && !answer->empty() && answer->front() != BulkMI_) continue;
     awaited_ = false;
     if (answer->size() >= rules_.toldLength(*answer)) return answer;
     return fail(formatted("the answer ended after %d of %d bytes", answer->size(), rules_.toldLength(*answer)));

@@ -151,6 +151,28 @@ TEST_F(Transport, ALossIsNoticedAlsoWhenTheDeviceIsBackAtOnce) {
   EXPECT_EQ(QelUSB_Detach(handle), -1);
 }
 
+// The last program was killed while it waited. Its answer lies ready already, or comes after the next command.
+TEST_F(Transport, AnAnswerToAnEarlierProgramIsDropped) {
+  UsbEndpoint checker{machine, kCheckerFraming};
+  Plug plug(checker, root / "usb", {"Ferow"});
+  machine.answer('D', {.data = {1}});
+  machine.answer('V', {.data = {2}});
+  for (const int delay : {0, 100}) {
+    checker.fault({.kind = FaultKind::Slow, .argument = delay, .mi = 'D'});
+    const Byte announcement[8] = {0xC0, 'A', 0, 8, 0, 0, 64};
+    checker.control(announcement);
+    auto taken = checker.write({'D', 0, 0, 0, 0, 0, 0, 0});
+    std::jthread answering(taken->then);
+    if (delay == 0) answering.join();
+    attach("Ferow");
+    until(kUsbOpened);
+    write({});
+    EXPECT_EQ(until(kUsbEnded), "6347");
+    EXPECT_EQ(reply.bulkData[16], 2) << delay;
+    QelUSB_Detach(handle);
+  }
+}
+
 TEST_F(Transport, OnlyTheRightAndWholeAnswerCounts) {
   Plug plug(device, root / "usb", {"Marsk"});
   attach();

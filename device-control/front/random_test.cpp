@@ -21,7 +21,7 @@ int sum(const CMarskSimulator::Places& places) {
 }
 
 TEST(Random, PayoutsAddUp) {
-  HostedRecycler service({{keys::kCommon, "dwStatusPollingTime", 1}});
+  HostedRecycler service({{keys::kCommon, "dwStatusPollingTime", 5}});
   auto& recycler = service.recycler();
   const int all = sum(recycler.places());
   std::mt19937 random(7);

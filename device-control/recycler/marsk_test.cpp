@@ -1,7 +1,10 @@
 #include "device-control/recycler/marsk.h"
 
 #include <gtest/gtest.h>
+#include <signal.h>
 #include <sys/inotify.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
 
 #include <future>
 
@@ -355,6 +358,58 @@ TEST_P(MarskFaults, NoneRepeatsAPayoutOrHidesNotes) {
       EXPECT_EQ(differences(), "");
     }
   }
+}
+
+// A process pays and rejects one note after the other until it is killed, each time from the same beginning.
+TEST(MarskKilled, KeepsEachBookingThatWasDone) {
+  Terminal terminal(128);
+  terminal.startReady();
+  auto* shared = ::mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  auto& booked = *new (shared) std::atomic<int>;
+  const auto copies = terminal.bench.root / "copies";
+  std::filesystem::create_directories(copies);
+  for (int round = 0; round < 50; ++round) {
+    booked = 0;
+    const pid_t child = ::fork();
+    while (child == 0) {
+      terminal.recycler->Dispense({1}, false, terminal.delivered);
+      terminal.recycler->Reject();
+      ++booked;
+    }
+    while (booked == 0) ::usleep(100);
+    ::usleep(static_cast<useconds_t>(round * 7919 % 20'000));
+    ::kill(child, SIGKILL);
+    ::waitpid(child, nullptr, 0);
+
+    std::filesystem::copy_file(terminal.file(), copies / terminal.file().filename(),
+                               std::filesystem::copy_options::overwrite_existing);
+    OperationRecord record(copies);
+    ASSERT_EQ(record.load({}), OperationRecord::Load::kKept);
+    const auto access = record.access();
+    const int paid = 1000 - access->physicalUnits[0].ulCount, rejected = access->physicalUnits[kRejectUnit].ulCount;
+    ASSERT_TRUE(paid == booked || paid == booked + 1) << paid << ", not " << booked;
+    ASSERT_TRUE(rejected == paid || rejected == paid - 1) << rejected << " of " << paid;
+  }
+  ::munmap(shared, 4096);
+}
+
+// Status and record are read all the while; for the thread sanitizer.
+TEST(MarskAsked, WhileItPays) {
+  Terminal terminal(128);
+  terminal.startReady();
+  auto asked = std::async(std::launch::async, [&] {
+    for (int i = 0; i < 200; ++i) {
+      terminal.record();
+      terminal.recycler->GetErrorCode();
+      terminal.status();
+    }
+  });
+  for (int round = 0; round < 30; ++round) {
+    EXPECT_EQ(terminal.recycler->Dispense({1}, false, terminal.delivered), 0);
+    EXPECT_EQ(terminal.recycler->Reject(), 0);
+  }
+  asked.get();
+  EXPECT_EQ(terminal.differences(), "");
 }
 
 TEST(MarskKinds, EndWithEqualTables) {

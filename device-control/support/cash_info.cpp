@@ -119,9 +119,10 @@ int CDBControl::InsertCashinfo(std::string_view kind, const LocalTime& time, std
   Transaction transaction(database_);
   if (!transaction) return failed(kTag, "The begin", database_);
   auto insert = database_.prepare(kInsert);
+  const std::string date = time.text(kFullTime);
   for (const CashInfoNote& note : notes) {
-    insert.bind(time.text(kFullTime), dayOfWeek(time), journalNo, accountNo, note.valid ? 0 : 1, note.denomination,
-                note.imageFileName, note.serialNo, kindNumber(kind));
+    insert.bind(date, dayOfWeek(time), journalNo, accountNo, note.valid ? 0 : 1, note.denomination, note.imageFileName,
+                note.serialNo, kindNumber(kind));
     insert.next();
     if (insert.failed()) return failed(kTag, "The insert", database_);
   }

@@ -17,4 +17,3 @@ CREATE TABLE CrmCashInfoDetails (
   SerialNo      TEXT NOT NULL,
   "Transaction" INTEGER NOT NULL   -- 1 cash-in, 2 its end, 3 payout, 4 retract, 0 other
 );
-CREATE INDEX ByDate ON CrmCashInfoDetails (SNDate);

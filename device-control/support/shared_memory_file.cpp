@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <unistd.h>
 
 #include <cerrno>
 
@@ -14,6 +15,18 @@ std::error_code lockFile(const std::filesystem::path& file, Descriptor& lock) {
   lock = Descriptor(::open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0640));
   if (lock && ::flock(lock.get(), LOCK_EX | LOCK_NB) == 0) return {};
   return {errno, std::generic_category()};
+}
+
+// Ends at the first difference.
+bool holds(const std::filesystem::path& file, std::string_view content) {
+  const Descriptor fd(::open(file.c_str(), O_RDONLY | O_CLOEXEC));
+  std::array<char, 1 << 16> part;
+  ssize_t got = 0;
+  while (fd && (got = ::read(fd.get(), part.data(), part.size())) > 0) {
+    if (!content.starts_with(std::string_view(part.data(), static_cast<std::size_t>(got)))) return false;
+    content.remove_prefix(static_cast<std::size_t>(got));
+  }
+  return fd && got == 0 && content.empty();
 }
 
 }  // namespace
@@ -55,7 +68,7 @@ int CSharedMemoryFile::Flush(int slot) {
     const Slot& present = slots_[static_cast<std::size_t>(i)];
     if ((slot != i && slot != 2) || present.file.empty()) continue;
     any = true;
-    all = (readFile(present.file) == present.content || write(present)) && all;
+    all = (holds(present.file, present.content) || write(present)) && all;
   }
   return any && all;
 }

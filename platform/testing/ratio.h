@@ -4,9 +4,10 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <vector>
 
-// Whether `work` takes at most `limit` times as long as `yardstick`. The best of the rounds counts; each round runs
-// a piece of work `times` times.
+// Whether `work` takes at most `limit` times as long as `yardstick`. The median of the rounds counts; each round
+// runs a piece of work `times` times.
 template <class Work, class Yardstick>
 bool ratioHolds(const char* what, double limit, int rounds, int times, Work work, Yardstick yardstick) {
   const auto microseconds = [times](auto& piece) {
@@ -14,11 +15,16 @@ bool ratioHolds(const char* what, double limit, int rounds, int times, Work work
     for (int i = 0; i < times; ++i) piece();
     return std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - begin).count() / times;
   };
-  double mine = 1e12, other = 1e12;
+  std::vector<double> mines, others;
   for (int round = 0; round < rounds; ++round) {
-    mine = std::min(mine, microseconds(work));
-    other = std::min(other, microseconds(yardstick));
+    mines.push_back(microseconds(work));
+    others.push_back(microseconds(yardstick));
   }
+  const auto median = [](std::vector<double>& values) {
+    std::ranges::nth_element(values, values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2));
+    return values[values.size() / 2];
+  };
+  const double mine = median(mines), other = median(others);
   std::printf("%s: %.2f us against %.2f us, ratio %.2f (at most %.1f)\n", what, mine, other, mine / other, limit);
   return mine / other <= limit;
 }

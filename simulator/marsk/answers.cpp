@@ -117,6 +117,8 @@ std::vector<Byte> systemInformation(const MarskState& state) {
   putText(answer, 26, 7, versions.checker);
   putText(answer, 33, 7, versions.algorithm);
   answer[44] = state.support;
+  answer[45] = state.boards[0];
+  answer[46] = state.boards[1];
   putText(answer, 47, 8, versions.mainBoard);
   putText(answer, 55, 8, versions.recyclingBoard);
   putText(answer, 63, 8, versions.checkerBoard);

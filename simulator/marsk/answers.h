@@ -56,9 +56,10 @@ struct MarskState {
   DeviceRecord record;
   Units units;
   MarskVersions versions;
-  std::vector<NoteKind> kinds;  // of the bill checker's database; none: it has no database
-  Byte support = 0x15;          // 0x01 set by note id, 0x04 test to transport, 0x10 shutter check for count
-  Byte capability = 0;          // the secure channel that it wants
+  std::vector<NoteKind> kinds;   // of the bill checker's database; none: it has no database
+  Byte support = 0x15;           // 0x01 set by note id, 0x04 test to transport, 0x10 shutter check for count
+  std::array<Byte, 2> boards{};  // kind of processor of the main board and of the recycling unit's
+  Byte capability = 0;           // the secure channel that it wants
   bool initialised = false;
   std::uint32_t dipSwitches = 0;
 

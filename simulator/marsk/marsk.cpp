@@ -187,6 +187,11 @@ MachineAnswer SimulatedMarsk::closeShutter(const Body& body) {
   OperationReport report;
   if (state_.handInSlot || shutter_ == Shutter::StaysOpen) return failure(body, kAnswerHead, report, kBlocked);
   state_.shutterOpen = false;
+  if (std::exchange(dropsNote_, false) && !taken_.empty()) {
+    state_.slot.push_back(taken_.back());
+    taken_.pop_back();
+    ++expected_;
+  }
   if (body.at(10) && state_.skewed) report.action |= kFoldedNote;
   return answer(body, kAnswerHead, report);
 }
@@ -351,9 +356,15 @@ int SimulatedMarsk::notesInside() const {
 int SimulatedMarsk::takeNotes() {
   const std::lock_guard lock(mutex_);
   if (!state_.shutterOpen) return 0;
-  const int taken = static_cast<int>(std::exchange(state_.slot, {}).size());
+  taken_ = std::exchange(state_.slot, {});
+  const int taken = static_cast<int>(taken_.size());
   expected_ -= taken;
   return taken;
+}
+
+void SimulatedMarsk::dropNote() {
+  const std::lock_guard lock(mutex_);
+  dropsNote_ = true;
 }
 
 std::vector<Byte> SimulatedMarsk::image(Byte mi) {

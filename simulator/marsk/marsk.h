@@ -25,6 +25,7 @@ class SimulatedMarsk : public Machine {
 
   // Hands and faults. A cassette is 0 to 4.
   int takeNotes();  // the customer takes what lies within reach; how many
+  void dropNote();  // one of them falls back into the slot when the shutter closes next
   void rejectNext(int notes, int cassette = 0);
   void jamAfter(int notes, const std::string& code = "");  // the next payout stops; with a code it is a device error
   void failNext(Byte mi, const std::string& code);         // the next such command does nothing
@@ -93,4 +94,6 @@ class SimulatedMarsk : public Machine {
   std::array<int, kCassettes> toReject_{};
   std::map<Byte, std::string> failures_;
   Shutter shutter_ = Shutter::Works;
+  std::vector<MovingNote> taken_;  // last, by the customer
+  bool dropsNote_ = false;
 };

@@ -187,4 +187,42 @@ TEST_P(Marsk, RefusesWhatItDoesNotKnow) {
   EXPECT_EQ(send('9').result, kResultSuccess);
 }
 
+// Frames as a service program sends them, and the beginnings of their answers.
+TEST(MarskFrames, AnswerAServiceProgram) {
+  SimulatedMarsk machine;
+  machine.with([](MarskState& state) {
+    state.versions.main = "V011112";
+    state.kinds.clear();
+  });
+  UsbEndpoint endpoint{machine};
+  const std::string zeros(700, '0');
+  const struct {
+    const char* control;
+    std::string frame;
+    std::size_t size;
+    const char* answer;
+  } kExchanges[] = {
+      {"c041002400004000", "562000000100000000000000 00000000 01561000" + zeros.substr(0, 32), 11'265,
+       "56012c00fa2b00014f303030303030"},
+      {"c041001e00004000", "4c1a00000200000000000000 00000000 014c0a00" + zeros.substr(0, 20), 36,
+       "4c2400001d0000024f303030303030"},
+      {"c041006f01004000",
+       "556b01000300000000000000 00000000 01555b01 57020200 00000000 41424344453132333435" + zeros.substr(0, 658), 36,
+       "552400001d0000034f303030303030"},
+      {"c041006f01004000", "556b01000400000000000000 00000000 01555b01 52" + zeros.substr(0, 692), 9774,
+       "552e260027260004"},
+      {"c041001800004000", "441400000500000000000000 00540000 4649524d57415245", 24, "44180000110000054f303030303030"},
+  };
+  for (const auto& [control, frame, size, answer] : kExchanges) {
+    const auto request = bytesFromHex(control).value();
+    EXPECT_EQ(hexText(endpoint.control(std::span(request).first<8>())->bytes), "004f41" + zeros.substr(0, 122));
+    endpoint.write(bytesFromHex(frame).value())->then();
+    const auto got = endpoint.read(1 << 24)->bytes;
+    EXPECT_EQ(got.size(), size);
+    EXPECT_EQ(hexText(got).substr(0, std::string_view(answer).size()), answer);
+    EXPECT_TRUE(size != 9774 || textOf(std::span(got).subspan(43, 10)) == "ABCDE12345");
+  }
+  EXPECT_EQ(textOf(machine.image('D')), "FIRMWARE");
+}
+
 }  // namespace

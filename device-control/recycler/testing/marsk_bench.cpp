@@ -2,9 +2,7 @@
 
 #include <utility>
 
-#include "device-control/support/keys.h"
-#include "device-control/support/qel_registry.h"
-#include "platform/text.h"
+#include "device-control/recycler/testing/marsk_settings.h"
 #include "simulator/in_process.h"
 #include "simulator/marsk/marsk.h"
 
@@ -28,28 +26,10 @@ std::int32_t execute(const char* name, const DEV_CMD* command, std::int32_t time
   return returned;
 }
 
-void writeSettings(int codes) {
-  constexpr int kValues[] = {100, 50, 20, 10, 5};
-  using namespace keys;
-  Qel_SetRegIntValue(kSysConfig, "dwOutterShutter", 0);
-  Qel_SetRegIntValue(kSysConfig, "dwBillChecker", 0);
-  Qel_SetRegIntValue(kCount, "dwDisableClearAllCount", 1);
-  if (codes == 128) Qel_SetRegIntValue(kCommon, "dwCreateCSTFromEP", 0);
-  for (int i = 0; i < 5; ++i) {
-    const auto cassette = formatted("%s\\Cassette%c", kCassette, static_cast<char>('A' + i));
-    Qel_SetRegIntValue(cassette, "fwType", 3);
-    Qel_SetRegIntValue(cassette, "ulValues", kValues[i]);
-    // Note-set switches 1 to 5, the lowest one first.
-    const int set = i + 1;
-    Qel_SetRegStringValue(std::string(kCassette) + "\\DIPSWITCH\\USD",
-                          formatted("%d%d%d0", set & 1, set >> 1 & 1, set >> 2 & 1), formatted("1/%d/1", set));
-  }
-}
-
 }  // namespace
 
 MarskBench::MarskBench(int codes) : device_(std::make_unique<Device>(codes)) {
-  writeSettings(codes);
+  writeMarskSettings(codes);
   current = this;
   noteCommand = [](const DEV_CMD& command) {
     const char mi = command.commandClass == 'P' ? 's' : static_cast<char>(command.bulkMi);

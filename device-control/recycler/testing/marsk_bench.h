@@ -1,5 +1,5 @@
-// For tests of the recycler: a simulated Marsk in the same process, the settings that fit it, and a record of what the
-// host asked it. The simulator's own names stay behind this header: host and device each have their idea of a note.
+// For tests of the recycler: a simulated Marsk in the same process, with its settings, and a record of what the host
+// asked it. The simulator's own names stay behind this header: host and device each have their idea of a note.
 #pragma once
 
 #include <functional>
@@ -11,8 +11,7 @@
 
 class MarskBench {
  public:
-  // With 40 note codes in a list the notes of a cassette follow from its switches, with 128 from the settings.
-  // Cassettes A to E hold 1,000 notes each: 100, 50, 20, 10 and 5 USD.
+  // With 40 or 128 note codes in a list. Cassettes A to E hold 1,000 notes each.
   explicit MarskBench(int codes);
   ~MarskBench();
 

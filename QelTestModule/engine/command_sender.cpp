@@ -1,0 +1,98 @@
+#include "QelTestModule/engine/command_sender.h"
+
+#include <utility>
+
+using std::chrono::milliseconds;
+
+bool CommandSender::send(Command command) { return transmit(command, false, stops()); }
+
+void CommandSender::post(Command command) {
+  // Shared, since a job can be copied and an image should not be.
+  queue_.post([this, shared = std::make_shared<Command>(std::move(command)), stops = stops()](const std::stop_token&) {
+    transmit(*shared, true, stops);
+  });
+}
+
+unsigned CommandSender::stops() {
+  const std::lock_guard lock(mutex_);
+  return stops_;
+}
+
+void CommandSender::stop(bool present) {
+  {
+    const std::lock_guard lock(mutex_);
+    ++stops_;
+    if (present && state_ == State::Waiting) state_ = State::Stopped;
+  }
+  changed_.notify_all();
+}
+
+void CommandSender::close() {
+  {
+    const std::lock_guard lock(mutex_);
+    closed_ = true;
+  }
+  stop();
+  const std::lock_guard everybodyLeft(sending_);
+}
+
+void CommandSender::ended(int number, bool answered) {
+  {
+    const std::lock_guard lock(mutex_);
+    if (state_ != State::Waiting || number != number_) return;
+    state_ = answered ? State::Answered : State::Failed;
+  }
+  changed_.notify_all();
+}
+
+void CommandSender::count(unsigned Presence::* what, int unit) {
+  {
+    const std::lock_guard lock(mutex_);
+    ++(units_[static_cast<std::size_t>(unit)].*what);
+  }
+  changed_.notify_all();
+}
+
+bool CommandSender::transmit(Command& command, bool queued, unsigned stops) {
+  const std::lock_guard one(sending_);
+  std::unique_lock lock(mutex_);
+  if (closed_ || (queued && stops != stops_)) return false;
+  // Before the write: a fast device answers before it returns.
+  command.data.value = ++number_;
+  state_ = State::Waiting;
+  const auto before = units_;
+  lock.unlock();
+  const bool written = hooks_.write(command.data);
+  lock.lock();
+  if (written) changed_.wait_for(lock, command.limit, [this] { return state_ != State::Waiting; });
+  const auto end = std::exchange(state_, State::Idle);
+  lock.unlock();
+
+  if (!written || end == State::Stopped) return false;
+  if (end != State::Answered) {
+    stop();
+    hooks_.unanswered();
+    return false;
+  }
+  if (queued) awaitRestart(command, before, stops);
+  return true;
+}
+
+void CommandSender::awaitRestart(const Command& command, const std::array<Presence, 3>& before, unsigned stops) {
+  const auto reaches = [&](unsigned Presence::* what, int unit, milliseconds limit) {
+    const auto place = static_cast<std::size_t>(unit);
+    std::unique_lock lock(mutex_);
+    changed_.wait_for(lock, limit, [&] { return stops_ != stops || units_[place].*what != before[place].*what; });
+    return stops_ == stops && units_[place].*what != before[place].*what;
+  };
+  const auto returns = [&](int unit) {
+    if (reaches(&Presence::closings, unit, waits_.leaving)) reaches(&Presence::openings, unit, waits_.returning);
+  };
+  if (command.restart.unit && hooks_.succeeded(kMainUnit, command.data)) {
+    if (command.restart.opensOnly)
+      reaches(&Presence::openings, kMainUnit, waits_.opening);
+    else
+      returns(kMainUnit);
+  }
+  if (command.restart.checker && hooks_.succeeded(kSubUnit, command.data)) returns(kSubUnit);
+}

@@ -1,0 +1,150 @@
+// Commands: how one is built from its record and sent, and the operations that clients ask for.
+#include <limits>
+#include <mutex>
+
+#include "QelTestModule/engine/test_module.h"
+#include "QelTestModule/framework/base/data_model.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr std::size_t kLongestFrame = 0xFFFFFF;  // lengths on the wire have 24 bits
+
+// The head behind the bulk head tells code and length once more.
+void fillDataHead(const UnitRow& unit, const CommandStore::Row& command, Byte code, std::size_t size) {
+  auto* head = static_cast<Byte*>(command.record->dataHead);
+  if (unit.dataHead == 0 || !head) return;
+  const std::span bytes(head, unit.dataHead);
+  bytes[unit.dataHead - 4] = 1;
+  bytes[unit.dataHead - 3] = code;
+  putNumber(bytes, unit.dataHead - 2, 2, static_cast<std::uint32_t>(size - 12 - unit.dataHead));
+}
+
+std::string fileNameOf(const std::string& path) { return path.substr(path.find_last_of("/\\") + 1); }
+
+}  // namespace
+
+std::optional<TRAN_DATA_EX> CQelTestModule_BL::build(int unit, const CommandKey& key) {
+  const Unit* to = unitOf(unit);
+  if (!to || !to->store) return std::nullopt;
+  CommandStore& store = *to->store;
+  CCountingSerializer counter;
+  bool good = store.Parse_Send(&counter, key.CtrlMI, key.BulkMI, key.SC0) == 1;
+  std::vector<Byte> bytes(static_cast<std::size_t>(counter.GetSerializedBytes()));
+  if (good && !bytes.empty()) {
+    const auto* command = store.findCommand(key.CtrlMI, key.BulkMI, key.SC0);
+    fillDataHead(*to->row, *command, key.BulkMI, bytes.size());
+    CSerializer writer(bytes.data(), static_cast<int>(bytes.size()));
+    good = store.Parse_Send(&writer, key.CtrlMI, key.BulkMI, key.SC0) == 1;
+  }
+  if (!good) {
+    CTmDataModel::GetInstance()->log.Log("%s 송신전문 PARSING ERROR: CTRL MI: 0x%02X, BULK MI:0x%02X, SC: 0x%02X",
+                                         to->row->word, int(key.CtrlMI), int(key.BulkMI), int(key.SC0));
+    return std::nullopt;
+  }
+  TRAN_DATA_EX data{.handle = to->handle, .CtrlMI = key.CtrlMI, .BulkMI = key.BulkMI, .SC = {key.SC0, key.SC1, 0}};
+  (key.CtrlMI == 'A' ? data.bulkData : data.controlData) = std::move(bytes);
+  return data;
+}
+
+// Direct: true when the unit answered. Queued: true when the command could be built.
+bool CQelTestModule_BL::send(int unit, const CommandKey& key) {
+  auto data = build(unit, key);
+  if (!data) return false;
+  const Unit& to = *unitOf(unit);
+  auto restart = restartAfter(*to.row, key);
+  restart.unit = restart.unit && main_.connected;
+  restart.checker = restart.checker && checker_.connected;
+  CommandSender::Command command{.unit = unit,
+                                 .data = std::move(*data),
+                                 .limit = isSlow(*to.row, key) ? waits.slowAnswer : waits.answer,
+                                 .restart = restart};
+  if (!queued_) return sender_->send(std::move(command));
+  sender_->post(std::move(command));
+  return true;
+}
+
+// Called by the sender.
+bool CQelTestModule_BL::write(const TRAN_DATA_EX& command) {
+  if (command.handle == main_.handle && command.BulkMI == kEepromCode)
+    eepromMode_ = static_cast<Byte>(numberAt(command.bulkData, kEepromMode, 1));
+  return (command.CtrlMI == 'A' ? usb_.writeBulk : usb_.writeControl)(&command) == 0;
+}
+
+int CQelTestModule_BL::DownloadBin(const std::string& file, const std::string& board, const std::string& kind) {
+  const auto content = readFile(file);
+  if (!content) return kDownloadRefused;
+  const std::shared_lock inUse(life_);
+  const auto boardName = upperCase(board), kindName = upperCase(kind);
+  const int number = boardName == "BC" ? kSubUnit : kMainUnit;
+  Unit& unit = *unitOf(number);
+  if (!unit.connected || !unit.store) return kDownloadNotConnected;
+
+  const UnitRow& row = *unit.row;
+  const auto* program = downloadRowOf(row, boardName, kindName);
+  const auto name = fileNameOf(file);
+  if (!program || !isFileFor(row, program->code, name) || !isForVariant(unit, name)) return kDownloadRefused;
+  const auto* command = unit.store->findCommand('A', program->code, program->program);
+  if (!command || content->size() + command->bytes().size() > kLongestFrame) return kDownloadRefused;
+  command->record->clear();
+  if (program->told) fill(command->bytes(), row.downloadFill, program->program, content->size());
+  row.store->image(*unit.store, program->code).assign(content->begin(), content->end());
+  if (send(number, {'A', program->code, program->program, row.downloadSC1})) return kDownloadSent;
+  return queued_ ? kDownloadRefused : kDownloadUnanswered;
+}
+
+// Some variants of a checker take only files that bear their name; the last version answer tells the variant.
+bool CQelTestModule_BL::isForVariant(const Unit& unit, const std::string& file) const {
+  constexpr std::size_t kVariantPlace = 25;
+  const UnitRow& row = *unit.row;
+  if (row.variantFile.empty()) return true;
+  const auto* answer = versionAnswerOf(unit);
+  const bool variant = answer && answer->at(kVariantPlace) == '2' && answer->at(kVariantPlace + 1) == '4';
+  return !variant || upperCase(file).find(row.variantFile) != std::string::npos;
+}
+
+int CQelTestModule_BL::CheckBulkMI(Byte unit, int kind, Byte BulkMI, Byte SC0, Byte) const {
+  const std::shared_lock inUse(life_);
+  const Unit* of = unitOf(unit);
+  return of && of->row && isReplyOf(*of->row, kind, BulkMI, SC0, eepromMode_);
+}
+
+int CQelTestModule_BL::RebootCommandToTibrant() {
+  const std::shared_lock inUse(life_);
+  return checker_.connected && checker_.row && send(kSubUnit, {checker_.row->restartRequest});
+}
+
+int CQelTestModule_BL::IsTraceLogPacket(Byte CtrlMI, Byte BulkMI, Byte SC0) const {
+  const std::shared_lock inUse(life_);
+  return main_.connected && main_.row && isTraceLog(*main_.row, {CtrlMI, BulkMI, SC0});
+}
+
+// The unit's own log of what went before; it lands in the communication log.
+bool CQelTestModule_BL::sendTraceLog() {
+  constexpr std::size_t kBytePlace = 12;
+  if (!main_.connected || !main_.row || main_.row->trace.code == 0) return false;
+  const auto [code, type] = main_.row->trace;
+  const auto* command = main_.store->findCommand('A', code, type);
+  if (!command) return false;
+  command->record->clear();
+  if (main_.row->traceByte) command->bytes()[kBytePlace] = main_.row->traceByte;
+  return send(kMainUnit, {'A', code, type});
+}
+
+int CQelTestModule_BL::VersionRead(Byte unit) {
+  const std::shared_lock inUse(life_);
+  return sendVersionRead(unit);
+}
+
+bool CQelTestModule_BL::sendVersionRead(int unit) {
+  const Unit* to = unitOf(unit);
+  if (!to || !to->store) return false;
+  const auto [code, type] = to->row->version;
+  const auto* command = to->store->findCommand('A', code, type);
+  if (!command) return false;
+  command->record->clear();
+  fill(command->bytes(), to->row->versions->command);
+  if (!send(unit, {'A', code, type})) return false;
+  if (unit == kMainUnit) sendTraceLog();
+  return true;
+}

@@ -1,0 +1,379 @@
+#include <gtest/gtest.h>
+
+#include <cstdio>
+#include <fstream>
+#include <iostream>
+#include <numeric>
+#include <thread>
+
+#include "QelTestModule/engine/test_module.h"
+#include "QelTestModule/framework/base/data_model.h"
+#include "platform/testing/test_root.h"
+#include "platform/text.h"
+#include "secure-channel/testing/known_session.h"
+#include "simulator/ferow/ferow.h"
+#include "simulator/marsk/marsk.h"
+#include "simulator/plug.h"
+#include "simulator/secure_peer.h"
+
+using std::chrono::milliseconds;
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+constexpr milliseconds kLong(5000);
+
+struct Marsk final : SimulatedMarsk {
+  MachineAnswer command(Byte mi, std::span<const Byte, 4> parameters, std::span<const Byte> body) override {
+    auto answer = SimulatedMarsk::command(mi, parameters, body);
+    answer.restarts = answer.restarts && restarts;
+    return answer;
+  }
+  std::atomic<bool> restarts = true;
+};
+
+// A Marsk and the Ferow inside it.
+struct Recycler {
+  explicit Recycler(const std::filesystem::path& bus, Envelope* envelope = nullptr)
+      : main(marsk, kCommonFraming, envelope),
+        mainPlug(main, bus, {"qel GVorn", "Marsk"}),
+        checkerPlug(checker, bus, {"Ferow"}) {
+    main.restartTime = milliseconds(20);
+  }
+  void setCapability(Byte capability) {
+    marsk.with([&](MarskState& state) { state.capability = capability; });
+  }
+
+  Marsk marsk;
+  SimulatedFerow ferow;
+  UsbEndpoint main, checker{ferow, kCheckerFraming};
+  Plug mainPlug, checkerPlug;
+};
+
+class Engine : public testing::Test {
+ protected:
+  Engine() {
+    CTmDataModel::ReleaseInstance();
+    engine.showMessage = [this](const std::string& text) { shown += text + '\n'; };
+  }
+  ~Engine() override { engine.Finalize(); }
+
+  bool initialize(int queue = 0, const std::string& model = "Marsk") {
+    engine.SetNotifyWnd(client.id());
+    return engine.Initialize(model, "0000000000", queue, 1, 9600) == 1;
+  }
+  bool connect(int queue = 0) { return initialize(queue) && until(WM_TM_MAIN_OPEN) && until(WM_TM_SUB_OPEN); }
+
+  // Handles messages until this one has come, since the last time it was asked for.
+  bool until(std::uint32_t message, milliseconds limit = kLong) {
+    if (!message_loop::runUntil([&] { return count(message) > 0; }, limit)) return false;
+    seen.erase(std::ranges::find(seen, message, &Message::number));
+    return true;
+  }
+  std::ptrdiff_t count(std::uint32_t message) const { return std::ranges::count(seen, message, &Message::number); }
+
+  // Something that no message tells.
+  static bool becomes(const std::function<bool()>& condition) {
+    const auto end = Clock::now() + kLong;
+    while (Clock::now() < end)
+      if (message_loop::runUntil(condition, milliseconds(2))) return true;
+    return false;
+  }
+  // Runs an operation as a client does: the thread of the window handles messages meanwhile.
+  template <class Operation>
+  auto run(Operation operation) {
+    decltype(operation()) result{};
+    std::atomic<bool> done = false;
+    std::jthread other([&] {
+      result = operation();
+      done = true;
+      MessageWindow::post(client.id(), {});
+    });
+    message_loop::runUntil([&] { return done.load(); });
+    return result;
+  }
+  std::string file(const std::string& name, std::string_view content = "FIRMWARE") {
+    const auto path = root / name;
+    std::ofstream(path, std::ios::binary) << content;
+    return path;
+  }
+  std::string logged(const std::string& unit) const {
+    std::string all;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(root / "TMLog/EP" / unit))
+      if (entry.is_regular_file()) all += readFile(entry.path()).value_or("");
+    return all;
+  }
+  std::string encryption() const {
+    const auto& settings = CTmDataModel::GetInstance()->usbSettings;
+    return std::to_string(settings.GetEncription("Marsk")) + " " + std::to_string(settings.GetEncriptionCE("Marsk"));
+  }
+
+  TestRoot root;
+  std::vector<Message> seen;
+  MessageWindow client{[this](const Message& message) { return seen.push_back(message), 0; }};
+  std::string shown;
+  CQelTestModule_BL engine;
+};
+
+std::vector<std::string> frames(const UsbEndpoint& device) {
+  std::vector<std::string> all;
+  for (const auto& request : device.requests()) all.push_back(hexText(request.bytes));
+  return all;
+}
+
+TEST_F(Engine, DrivesARecyclerAndItsChecker) {
+  Recycler device(root / "usb");
+  ASSERT_TRUE(connect()) << shown;
+  EXPECT_EQ(engine.IsConnected(1) + 2 * engine.IsConnected(2) + 4 * engine.IsConnected(3), 3);
+  EXPECT_FALSE(initialize()) << "already initialised";
+
+  EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
+  EXPECT_EQ(run([&] { return engine.VersionRead(2); }), 1);
+  EXPECT_EQ(run([&] { return engine.DownloadBin(file("Gaddow_MAIN.bin"), "MAIN", "EPAP"); }), kDownloadSent);
+  EXPECT_EQ(textOf(device.marsk.image('D')), "FIRMWARE");
+  const std::string zeros(32, '0');
+  EXPECT_EQ(frames(device.main),
+            (std::vector<std::string>{"c041002400004000",
+                                      "562000000100000000000000000000000156100"
+                                      "0" +
+                                          zeros,
+                                      "c041001e00004000", "4c1a0000020000000000000000000000014c0a00" + zeros.substr(12),
+                                      "c041001800004000",
+                                      "4414000003000000000000000054000046"
+                                      "49524d57415245"}));
+  EXPECT_EQ(engine.GetStatusCode(1, 'A', 'D', 0, 0), 'O');
+
+  EXPECT_TRUE(until(WM_TM_MAIN_CLOSE) && until(WM_TM_MAIN_OPEN));
+  EXPECT_EQ(run([&] { return engine.DownloadBin(file("any.db"), "bc", "EPDB"); }), kDownloadSent);
+  const auto sent = frames(device.checker);
+  ASSERT_EQ(sent.size(), 4u);
+  EXPECT_EQ(sent[0], "c041002000004000");
+  EXPECT_EQ(sent[1].substr(0, 36),
+            "4a00001800000000"
+            "5630312e30302e30302e");
+  EXPECT_EQ(sent[2] + sent[3],
+            "c041001000004000"
+            "4480000800000000"
+            "4649524d57415245");
+
+  EXPECT_EQ(engine.GetVersionString(1, 0),
+            "Main:: EP:D01.11.12, FP:11.01.10.06 \r\nRBU:: EP:D01.02.03, FP:11.01.01.01 \r\n"
+            "BC:: EP:D01.03.05, FP:11.02.02.02");
+  EXPECT_EQ(engine.GetVersionString(2, 0), "EP:D01.03.05, BT:D01.01.01, AL:D01.01.02, FP:V01.02.03.04");
+  EXPECT_EQ(engine.GetVersionString("main", "epfp", ""), "11.01.10");
+  EXPECT_EQ(engine.GetVersionString("MAIN", "BD", "") + engine.GetVersionString("RBU", "BD", ""), "FALSEFALSE");
+  EXPECT_EQ(engine.GetVersionString("BC", "EPBT", ""), "D01.01.01");
+  EXPECT_EQ(run([&] { return engine.RebootCommandToTibrant(); }), 1);
+  EXPECT_EQ(frames(device.checker).back(), "c051000000004000");
+
+  const auto marskLog = logged("Marsk");
+  for (const char* frame : {"BULK SEND 36 bytes", "BULK RECEIVE 36 bytes", "BULK RECEIVE 24 bytes"})
+    EXPECT_NE(marskLog.find(frame), std::string::npos) << frame;
+  EXPECT_EQ(engine.Finalize(), 1);
+  EXPECT_EQ(engine.Finalize(), 0);
+}
+
+TEST_F(Engine, APictureOfTheCheckerLiesOnTheDisk) {
+  Recycler device(root / "usb");
+  ASSERT_TRUE(connect());
+  DynamicLibrary usb("QelUsb");
+  const auto write = usb.symbol<decltype(QelUSB_Write_Bulk_Ex)>("QelUSB_Write_Bulk_Ex");
+  QelUSB_DLL_DATA_EX command{
+      .handle = 10'000, .CtrlMI = 'A', .BulkMI = 'F', .SC = {3}, .bulkData = std::vector<Byte>(8)};
+  while (command.handle > 0 && write(&command) != 0) --command.handle;  // the checker was attached last
+  EXPECT_TRUE(until(WM_TM_SUB_RECV));
+  std::size_t size = 0;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(root.path()))
+    if (entry.path().extension() == ".gbc") size = entry.file_size();
+  EXPECT_EQ(size, 131'072u + 100 * 40);
+}
+
+TEST_F(Engine, AHundredRoundsLeaveNoThreadAndNoDescriptor) {
+  const auto rounds = [&](int count) {
+    Recycler device(root / "usb");
+    for (int i = 0; i < count; ++i) ASSERT_TRUE(connect() && engine.Finalize()) << i;
+  };
+  const auto entries = [](const char* folder) {
+    return std::distance(std::filesystem::directory_iterator(folder), {});
+  };
+  rounds(1);
+  const auto threads = entries("/proc/self/task"), descriptors = entries("/proc/self/fd");
+  rounds(100);
+  EXPECT_EQ(entries("/proc/self/task"), threads);
+  EXPECT_EQ(entries("/proc/self/fd"), descriptors);
+}
+
+TEST_F(Engine, ASilentOrLateDeviceNeverPassesForOneThatAnswered) {
+  Recycler device(root / "usb");
+  engine.waits = {.answer = milliseconds(700), .slowAnswer = milliseconds(700)};
+  ASSERT_TRUE(connect());
+  device.main.fault({.kind = FaultKind::Silent, .mi = 'V'});
+  EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 0);
+  EXPECT_TRUE(until(WM_TM_COMM_STATE));
+  EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
+
+  // The first image's answer comes while the second one is on its way.
+  device.marsk.restarts = false;
+  device.main.fault({.kind = FaultKind::Slow, .argument = 900, .mi = 'D'});
+  const auto path = file("GADDOW_main");
+  EXPECT_EQ(run([&] { return engine.DownloadBin(path, "MAIN", ""); }), kDownloadUnanswered);
+  EXPECT_TRUE(until(WM_TM_COMM_STATE));
+  device.main.fault({.kind = FaultKind::Slow, .argument = 100, .mi = 'D'});
+  EXPECT_EQ(run([&] { return engine.DownloadBin(path, "MAIN", ""); }), kDownloadSent);
+  EXPECT_EQ(device.main.runs('D'), 2);
+  EXPECT_EQ(count(WM_TM_COMM_STATE), 0);
+}
+
+TEST_F(Engine, ALossAStopAndTheEndAreNoticedAtOnce) {
+  Recycler device(root / "usb");
+  ASSERT_TRUE(connect());
+
+  device.main.fault({.kind = FaultKind::Leave, .mi = 'V'});
+  auto begin = Clock::now();
+  EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 0);
+  EXPECT_TRUE(until(WM_TM_MAIN_CLOSE));
+  EXPECT_LT(Clock::now() - begin, milliseconds(1000));
+  device.main.comeBack();
+  EXPECT_TRUE(until(WM_TM_MAIN_OPEN));
+  EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1) << "the answer from before is fetched and dropped";
+
+  for (const bool finalize : {false, true}) {
+    device.main.fault({.kind = FaultKind::Silent, .mi = 'V'});
+    device.main.forgetRequests();
+    std::atomic<int> result = -1;
+    std::jthread sender([&] { result = engine.VersionRead(1); });
+    EXPECT_TRUE(becomes([&] { return device.main.runs('V') == 1; }));
+    begin = Clock::now();
+    if (finalize)
+      EXPECT_EQ(engine.Finalize(), 1);
+    else
+      engine.Stop();
+    sender.join();
+    EXPECT_EQ(result, 0);
+    EXPECT_LT(Clock::now() - begin, milliseconds(finalize ? 1000 : 100));
+    if (!finalize) {
+      engine.Stop();
+      EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1) << "a stop with nothing to stop has no effect later";
+    }
+  }
+}
+
+TEST_F(Engine, TheQueueWaitsUntilADeviceHasRestarted) {
+  Recycler device(root / "usb");
+  ASSERT_TRUE(connect(1));
+  device.main.restartTime = milliseconds(5);
+  const auto path = file("gaddow main.bin");
+  EXPECT_EQ(engine.DownloadBin(path, "MAIN", "EPAP"), kDownloadSent);
+  EXPECT_EQ(engine.VersionRead(1), 1);
+  EXPECT_TRUE(until(WM_TM_MAIN_RECV));
+  EXPECT_EQ(device.main.runs('V'), 0);
+  EXPECT_TRUE(until(WM_TM_MAIN_CLOSE) && until(WM_TM_MAIN_OPEN));
+  EXPECT_TRUE(until(WM_TM_MAIN_RECV) && until(WM_TM_MAIN_RECV)) << "version and trace log";
+  EXPECT_EQ(device.main.runs('D') + device.main.runs('V') + device.main.runs('L'), 3);
+}
+
+TEST_F(Engine, TheVersionAnswerDecidesAboutEncryption) {
+  Recycler device(root / "usb");
+  ASSERT_TRUE(connect());
+  const std::pair<Byte, const char*> cases[] = {
+      {0x00, "0 0"}, {0x01, "1 0"}, {0x02, "0 0"}, {0x13, "0 0"}, {0x12, "1 1"}};
+  for (const auto& [capability, settings] : cases) {
+    CTmDataModel::GetInstance()->usbSettings.SetEncription("Marsk", 0);
+    device.setCapability(capability);
+    run([&] { return engine.VersionRead(1); });
+    EXPECT_EQ(encryption(), settings) << int(capability);
+  }
+  CTmDataModel::GetInstance()->usbSettings.SetEncription("Marsk", 0);
+  device.marsk.failNext('V', "US3123");
+  run([&] { return engine.VersionRead(1); });
+  EXPECT_EQ(encryption(), "0 1") << "a refusal tells nothing";
+  EXPECT_EQ(engine.GetErrorCode(1, 'A', 'V', 0, 0), "5US3123");
+  EXPECT_EQ(engine.Finalize(), 1);
+  EXPECT_EQ(encryption(), "0 0");
+}
+
+TEST_F(Engine, ASecuredRecycler) {
+  SecurePeer peer;
+  known::writeKeys(root.path());
+  Recycler device(root / "usb", &peer);
+  device.setCapability(0x12);
+  std::filesystem::create_directories(root / "sys/class/net/eth0");
+  for (const auto& [name, text] : {std::pair("address", "02:00:00:00:00:01"), {"type", "1"}, {"ifindex", "1"}})
+    std::ofstream(root / "sys/class/net/eth0" / name) << text;
+  ::setenv("QEL_SYSFS", (root / "sys").c_str(), 1);
+  ASSERT_TRUE(connect());
+  EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
+  EXPECT_EQ(device.main.runs('L'), 1) << "the first command over the secure channel";
+  const std::string image(300'000, 'x');
+  EXPECT_EQ(run([&] { return engine.DownloadBin(file("GADDOW-MAIN", image), "MAIN", "EPAP"); }), kDownloadSent);
+  EXPECT_EQ(textOf(device.marsk.image('D')), image);
+  EXPECT_TRUE(until(WM_TM_MAIN_CLOSE) && until(WM_TM_MAIN_OPEN));
+
+  device.main.forgetRequests();
+  device.main.fault({.kind = FaultKind::Refuse, .times = Fault::kAlways, .mi = 0xC1, .text = "E@HOST1"});
+  EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 0);
+  EXPECT_TRUE(until(WM_TM_MAIN_MESSAGE));
+  for (const auto& frame : frames(device.main))
+    EXPECT_TRUE(frame.starts_with("c0") || frame.starts_with("c1")) << frame;
+  ::unsetenv("QEL_SYSFS");
+}
+
+// A host that never shook hands asks a device that still has a session with another one.
+TEST_F(Engine, AnEncipheredVersionAnswerLeadsToASecondRead) {
+  SecurePeer peer;
+  known::writeKeys(root.path());
+  Recycler device(root / "usb", &peer);
+  device.setCapability(1);
+  ASSERT_TRUE(connect());
+  EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
+  EXPECT_EQ(encryption(), "1 0");
+  engine.Finalize();
+  ASSERT_TRUE(connect());
+  EXPECT_EQ(encryption(), "0 0");
+  run([&] { return engine.VersionRead(1); });
+  EXPECT_EQ(encryption(), "1 0");
+  run([&] { return engine.VersionRead(1); });
+  EXPECT_EQ(engine.GetVersionString("MAIN", "EPAP", ""), "D01.11.12");
+}
+
+// Run by the next test, from a folder with other libraries.
+TEST_F(Engine, DISABLED_HasNoTransport) {
+  EXPECT_FALSE(initialize());
+  std::cout << shown;
+  EXPECT_EQ(engine.Finalize(), 1);
+}
+
+TEST(Transport, AMissingOrIncompleteLibraryIsRefused) {
+  TestRoot root;
+  const auto program = std::filesystem::read_symlink("/proc/self/exe"), built = program.parent_path();
+  std::filesystem::copy_file(program, root / "engine");
+  for (const auto& entry : std::filesystem::directory_iterator(built))
+    if (entry.path().extension() == ".so" && entry.path().stem() != "libQelUsb")
+      std::filesystem::create_symlink(entry.path(), root / entry.path().filename());
+  const auto initialize = [&] {
+    const auto command = (root / "engine").string() + " --gtest_also_run_disabled_tests --gtest_filter=*HasNoTransport";
+    std::FILE* output = ::popen(command.c_str(), "r");
+    std::string text;
+    for (char line[512]; std::fgets(line, sizeof line, output);) text += line;
+    EXPECT_EQ(::pclose(output), 0) << text;
+    return text;
+  };
+  EXPECT_NE(initialize().find("Unable to load QELUSB.DLL: "), std::string::npos);
+  std::filesystem::create_symlink(built / "usb-stub/libQelUsb.so", root / "libQelUsb.so");
+  EXPECT_NE(initialize().find("Unable to load QELUSB.DLL: it has no function QelUSB_Read_Ex"), std::string::npos);
+}
+
+TEST_F(Engine, AMissingTransportOrModelSaysSo) {
+  EXPECT_FALSE(initialize(0, "Ruskel"));
+  EXPECT_NE(shown.find("Unable to load QELSERIAL.DLL"), shown.npos) << shown;
+  EXPECT_EQ(engine.Finalize(), 1);
+  EXPECT_FALSE(initialize(0, "Sorvel"));
+  EXPECT_NE(shown.find("no records for the model Sorvel"), shown.npos) << shown;
+  EXPECT_EQ(engine.Finalize(), 1);
+  EXPECT_TRUE(initialize(0, "Unknown")) << "with nothing attached";
+  EXPECT_EQ(engine.VersionRead(1) + engine.RebootCommandToTibrant(), 0);
+  EXPECT_EQ(engine.DownloadBin(file("x"), "MAIN", ""), kDownloadNotConnected);
+  EXPECT_EQ(engine.DownloadBin("/missing", "MAIN", ""), kDownloadRefused);
+}
+
+}  // namespace

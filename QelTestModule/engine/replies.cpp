@@ -1,0 +1,131 @@
+// What the transport reports: units that come and go, answers, refusals. All on the thread of the engine's window.
+#include <algorithm>
+
+#include "QelTestModule/engine/test_module.h"
+#include "QelTestModule/framework/base/data_model.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr std::uint32_t kCheckerMessages = WM_TM_SUB_OPEN - WM_TM_MAIN_OPEN;
+constexpr std::string_view kWantsIdentity = "5@USL00";  // error code of a unit that takes enciphered commands only
+
+// Answers of the secure channel itself: their status is not that of a command.
+bool isOfChannel(Byte code) { return code == 0xC1 || code == 0xC2 || code == 0xC3 || code == kSealed || code == 0xFE; }
+
+}  // namespace
+
+std::int64_t CQelTestModule_BL::takeResults() {
+  for (Result result; usb_ && usb_.read(&result) == 0;)
+    for (const int unit : {kMainUnit, kSubUnit})
+      if (result.handle != 0 && result.handle == unitOf(unit)->handle) take(unit, result);
+  return 0;
+}
+
+void CQelTestModule_BL::take(int unit, const Result& result) {
+  switch (result.notifyType) {
+    case kUsbOpened:
+      unitOf(unit)->connected = true;
+      sender_->opened(unit);
+      return notify(unit, WM_TM_MAIN_OPEN, result.CtrlMI, result.BulkMI);
+    case kUsbClosed:
+      unitOf(unit)->connected = false;
+      sender_->closed(unit);
+      return notify(unit, WM_TM_MAIN_CLOSE, result.CtrlMI, result.BulkMI);
+    case kUsbSent: return notify(unit, WM_TM_MAIN_SEND, result.CtrlMI, result.BulkMI);
+    case kUsbReply: return takeReply(unit, result);
+    case kUsbMessage:
+      // First the cause: a client takes the first end that it sees for it.
+      if (result.errorCode == kUsbC1Refused || result.errorCode == kUsbC2Refused)
+        notify(unit, WM_TM_MAIN_MESSAGE, result.CtrlMI, result.BulkMI);
+      return sender_->ended(result.value, false);
+    case kUsbEnded: return sender_->ended(result.value, true);
+    default: return;
+  }
+}
+
+void CQelTestModule_BL::takeReply(int unit, const Result& reply) {
+  const CommandKey key{reply.CtrlMI, reply.BulkMI, reply.SC[0], reply.SC[1]};
+  const auto& bytes = key.CtrlMI == 'A' ? reply.bulkData : reply.controlData;
+  if (key.CtrlMI == 'P' || bytes.empty()) return;  // sensors are nobody's answer
+  const Unit& from = *unitOf(unit);
+  CDeSerializer reader(bytes.data(), static_cast<int>(bytes.size()));
+  const bool decoded = from.store->Parse_Recv(&reader, key.CtrlMI, key.BulkMI, key.SC0) == 1;
+
+  if (unit == kSubUnit || (!isOfChannel(key.BulkMI) && !isTraceLog(*from.row, key))) {
+    lastStatus_ = statusOfReply(unit, key);
+    const std::lock_guard lock(textMutex_);
+    lastError_ = errorOfReply(unit, key);
+  }
+  if (unit == kMainUnit) detectEncryption(key);
+  if (!decoded) {
+    const auto text = formatted(
+        "%s 수신전문 PARSING ERROR: CTRL MI: 0x%02X, BULK MI:0x%02X, SC: 0x%02X\n\nTotal byte receive: %u\n\n",
+        from.row->word, int(key.CtrlMI), int(key.BulkMI), int(key.SC0), reply.bulkData.size());
+    if (queued_)
+      tellOperator(text);
+    else
+      CTmDataModel::GetInstance()->log.Log(text);
+  }
+  notify(unit, WM_TM_MAIN_RECV, std::uint64_t{key.BulkMI} << 16 | key.CtrlMI, std::uint64_t{key.SC1} << 16 | key.SC0);
+}
+
+// A unit tells in its version answer whether it wants all further commands enciphered.
+void CQelTestModule_BL::detectEncryption(const CommandKey& key) {
+  const EncryptionSign& sign = main_.row->encryption;
+  if (sign.capability == 0 && !sign.identityAlways) return;
+  if (sign.capability != 0 && GetLastErrorCode() == kWantsIdentity) return setEncryption(true, true);
+  const auto* answer = main_.store->findAnswer(key.CtrlMI, key.BulkMI, key.SC0);
+  if (key.CtrlMI != 'A' || key.BulkMI != main_.row->version.code || !answer) return;
+
+  const int first = answer->at(0);
+  if (sign.identityAlways) {
+    const bool text = sign.textPlace && answer->at(sign.textPlace) == 'T' && answer->at(sign.textPlace + 1) == 'C';
+    if (first == kSealed || first == 0xFE || text) setEncryption(true, true);
+    return;
+  }
+  if (first == kSealed) return setEncryption(true, false);
+  if (answer->bytes().size() <= sign.capability || lastStatus_ != 'O') return;  // cut or refused: it tells nothing
+  const int capability = answer->at(sign.capability), level = capability & 0x0F;
+  const bool identity = level == 2 && capability >> 4 != 0;
+  setEncryption(level == 1 || identity, identity);
+}
+
+// The transport reads these settings before each exchange.
+void CQelTestModule_BL::setEncryption(bool on, bool withHostIdentity) {
+  const auto& settings = CTmDataModel::GetInstance()->usbSettings;
+  const auto device = main_.row->device.empty() ? main_.row->word : main_.row->device;
+  settings.SetEncription(device, on);
+  settings.SetEncriptionCE(device, withHostIdentity);
+}
+
+void CQelTestModule_BL::notify(int unit, std::uint32_t message, std::uint64_t first, std::uint64_t second) const {
+  MessageWindow::post(client_, {unit == kSubUnit ? message + kCheckerMessages : message, first, second});
+}
+
+Byte CQelTestModule_BL::statusOfReply(int unit, const CommandKey& key) const {
+  const Unit* from = unitOf(unit);
+  return from && from->store ? statusOf(from->row->store->reply, *from->store, key.CtrlMI, key.BulkMI, key.SC0)
+                             : Byte(0);
+}
+
+std::string CQelTestModule_BL::errorOfReply(int unit, const CommandKey& key) const {
+  const Unit* from = unitOf(unit);
+  if (!from || !from->store) return {};
+  return errorCodeOf(from->row->store->reply, *from->store, key.CtrlMI, key.BulkMI, key.SC0);
+}
+
+Byte CQelTestModule_BL::GetStatusCode(Byte unit, Byte CtrlMI, Byte BulkMI, Byte SC0, Byte SC1) const {
+  const std::shared_lock inUse(life_);
+  return statusOfReply(unit, {CtrlMI, BulkMI, SC0, SC1});
+}
+
+std::string CQelTestModule_BL::GetErrorCode(Byte unit, Byte CtrlMI, Byte BulkMI, Byte SC0, Byte SC1) const {
+  const std::shared_lock inUse(life_);
+  return errorOfReply(unit, {CtrlMI, BulkMI, SC0, SC1});
+}
+
+std::string CQelTestModule_BL::GetLastErrorCode() const {
+  const std::lock_guard lock(textMutex_);
+  return lastError_;
+}

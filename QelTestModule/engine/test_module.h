@@ -1,0 +1,165 @@
+// The engine: one device model at a time, a main unit and for most models the bill checker inside it.
+//
+// A client names a model (`Initialize`) and from then on asks for versions, downloads and restarts. What happens comes
+// as messages to the window that it has set. The thread that calls `Initialize` and `Finalize` must handle messages
+// meanwhile: answers are taken there. All other functions may be called from any thread.
+//
+// Results are 1 for done and 0 for not, unless it says otherwise. Units are numbers: 1 the main unit, 2 the checker.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <shared_mutex>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "QelTestModule/engine/command_sender.h"
+#include "QelTestModule/engine/unit_table.h"
+#include "QelTestModule/engine/usb_transport.h"
+#include "platform/message_window.h"
+
+// Messages to the client. First and second value: class and code of the command; for a reply code << 16 | class and
+// the two types in the same way. Those of the checker are 1000 higher.
+enum TestModuleMessage : std::uint32_t {
+  WM_TM_MAIN_OPEN = 3025,
+  WM_TM_MAIN_CLOSE = 3026,
+  WM_TM_MAIN_SEND = 3027,
+  WM_TM_MAIN_RECV = 3028,
+  WM_TM_MAIN_MESSAGE = 3029,  // the secure channel was refused
+  WM_TM_SUB_OPEN = 4025,
+  WM_TM_SUB_CLOSE = 4026,
+  WM_TM_SUB_SEND = 4027,
+  WM_TM_SUB_RECV = 4028,
+  WM_TM_SUB_MESSAGE = 4029,
+  WM_TM_COMM_STATE = 10025,  // 0, 1: no answer came in time
+};
+
+enum DownloadResult : int {
+  kDownloadSent = 0,  // in direct mode also answered; whether it was accepted, the answer tells
+  kDownloadNotConnected = 1,
+  kDownloadRefused = 4,  // no such file, or not for this board
+  kDownloadUnanswered = 10,
+};
+
+class CQelTestModule_BL {
+ public:
+  static CQelTestModule_BL* CreateInstance();
+  static CQelTestModule_BL* GetInstance() { return CreateInstance(); }
+  static void ReleaseInstance();
+
+  CQelTestModule_BL() = default;
+  ~CQelTestModule_BL();
+
+  int SetNotifyWnd(int window);  // 0: no messages
+  int IsInitialized() const { return initialized_; }
+  int IsConnected(Byte unit) const;
+
+  // With `queue` commands are sent one after another by a thread of the engine; else each call waits for its answer.
+  // Port and rate are for serial units. After a failure `Finalize` comes before the next try.
+  int Initialize(const std::string& model, const std::string& serialNumber, int queue, int port, std::uint32_t rate);
+  int Finalize();
+  void Stop(int signalStop = 1);  // forgets queued commands; 1: ends the wait for the present answer, too
+
+  int DownloadBin(const std::string& file, const std::string& board, const std::string& kind);  // DownloadResult
+  int CheckBulkMI(Byte unit, int kind, Byte BulkMI, Byte SC0, Byte SC1) const;                  // kind: ReplyKind
+  int RebootCommandToTibrant();
+
+  int VersionRead(Byte unit);
+  // The line of all versions; of dispensers kind 1 is the note database's.
+  std::string GetVersionString(Byte unit, int kind);
+  // "MAIN", "EPAP" and the like, or "BD" for the kind of board.
+  std::string GetVersionString(const std::string& board, const std::string& field, const std::string& database);
+
+  // Note databases of the checker, as its last version answer tells them. Rows count from 0; 0: the row is empty.
+  int GetStatusDBonBC(int row, int& database, std::string& nation, std::string& version, std::string& type,
+                      std::string& currency) const;
+  int CanDeleteDBonBC() const;  // whether this model can at all
+  int DeleteDBonBC(Byte database);
+
+  // What the modules of a recycler remember: eeprom.h tells columns and rows. A write collects cells, then sends them.
+  int ReadEEPROM();
+  int CheckReadEEPROM();  // 0: the answer can't be shown yet
+  std::string GetDataFromEEPROM(int column, int row) const;
+  void SetReadyForWriteEEPROM();
+  void SetDataForWriteEEPROM(int column, int row, const std::string& text);
+  int WriteEEPROM();
+
+  int GetCountryNameByArray(std::vector<std::string>& countries) const;  // sorted; how many
+  std::string GetNationNameByCurrency(const std::string& currency) const;
+
+  // Of the last answer to a command.
+  Byte GetStatusCode(Byte unit, Byte CtrlMI, Byte BulkMI, Byte SC0, Byte SC1) const;
+  std::string GetErrorCode(Byte unit, Byte CtrlMI, Byte BulkMI, Byte SC0, Byte SC1) const;
+  Byte GetLastStatusCode() const { return lastStatus_; }
+  std::string GetLastErrorCode() const;
+  int IsTraceLogPacket(Byte CtrlMI, Byte BulkMI, Byte SC0) const;
+
+  // What the operator must see. Without it messages go to standard error; the toolkit log has them in any case.
+  std::function<void(const std::string&)> showMessage;
+  SendWaits waits;  // before `Initialize`
+
+ private:
+  struct Unit {
+    const UnitRow* row = nullptr;
+    std::string_view device;  // towards transport and settings
+    long handle = 0;
+    std::atomic<bool> connected = false;
+    CommandStore* store = nullptr;
+    std::unique_ptr<DeviceLog> log;
+  };
+  using Result = QelUSB_DLL_DATA_EX;
+
+  // test_module.cpp: the life of the engine
+  bool start(const std::string& model, const std::string& serialNumber);
+  bool loadTransport(const UnitRow* main);
+  bool prepare(Unit& unit, const std::string& serialNumber);
+  bool attach(Unit& unit, const std::string& serialNumber);
+  void release(Unit& unit);
+  void tellOperator(const std::string& text) const;
+  Unit* unitOf(int number);
+  const Unit* unitOf(int number) const { return const_cast<CQelTestModule_BL*>(this)->unitOf(number); }
+
+  // commands.cpp
+  bool send(int unit, const CommandKey& key);
+  std::optional<TRAN_DATA_EX> build(int unit, const CommandKey& key);
+  bool write(const TRAN_DATA_EX& command);
+  bool isForVariant(const Unit& unit, const std::string& file) const;
+  bool sendTraceLog();
+  bool sendVersionRead(int unit);
+  static const CommandStore::Row* versionAnswerOf(const Unit& unit);
+
+  // databases.cpp, eeprom.cpp
+  std::optional<NoteDatabase> databaseOfChecker(int row) const;
+  std::string databaseVersion(std::string_view name) const;
+  const EepromRules* eepromRules() const;  // null: the unit has no such memory
+  bool beginEeprom(Byte mode);
+
+  // replies.cpp: on the thread of the window
+  std::int64_t takeResults();
+  void take(int unit, const Result& result);
+  void takeReply(int unit, const Result& reply);
+  void detectEncryption(const CommandKey& key);
+  void setEncryption(bool on, bool withHostIdentity);
+  void notify(int unit, std::uint32_t message, std::uint64_t first, std::uint64_t second) const;
+  Byte statusOfReply(int unit, const CommandKey& key) const;
+  std::string errorOfReply(int unit, const CommandKey& key) const;
+
+  // Held by calls that use units and stores; `Finalize` waits for them.
+  mutable std::shared_mutex life_;
+  std::atomic<bool> initialized_ = false;
+  bool queued_ = true;
+  std::atomic<int> client_ = 0;
+  Unit main_, checker_;
+  UsbTransport usb_;
+  std::optional<MessageWindow> window_;
+  std::shared_ptr<CommandSender> sender_;
+
+  std::atomic<Byte> lastStatus_ = 0;
+  std::atomic<Byte> eepromMode_ = 0;  // 'R' or 'W' of the last EEPROM command that went out
+  mutable std::mutex textMutex_;
+  std::string lastError_;
+};

@@ -1,0 +1,381 @@
+#include "QelTestModule/unit-loader/argument_command.h"
+
+#include <algorithm>
+#include <functional>
+#include <utility>
+
+#include "QelTestModule/framework/base/data_model.h"
+#include "QelTestModule/framework/base/files.h"
+#include "QelTestModule/unit-loader/file_names.h"
+#include "platform/text.h"
+#include "platform/worker.h"
+
+namespace {
+
+constexpr std::uint32_t WM_ARG_COMMAND_END = 5025;  // from the command's thread, with the result
+constexpr int kNone = 0;
+
+constexpr std::pair<int, const char*> kErrorNames[] = {
+    {kArgSuccess, "SUCCESS"},
+    {kArgConnectFail, "CONNECT_FAIL"},
+    {kArgWrongUnit, "WRONG_UNIT"},
+    {kArgWrongCommand, "WRONG_COMMAND"},
+    {kArgWrongSubCommand, "WRONG_SUB_COMMAND"},
+    {kArgLoadingFail, "LOADING_FAIL"},
+    {kArgNoResponse, "NO_RESPONSE"},
+    {kArgErrorResponse, "ERROR_RESPONSE"},
+    {kArgFalse, "FALSE"},
+    {kArgTrue, "TRUE"},
+};
+
+struct SupportedUnit {
+  std::string_view name;
+  bool oneBoard = false;  // files that name no board are for the main one
+};
+constexpr SupportedUnit kUnits[] = {{"Quillo"},      {"Marsk"},  {"Pelvo"},        {"Sorvel"}, {"Kintra"},
+                                    {"Obrix", true}, {"Jespar"}, {"Trilsa", true}, {"Wemble"}, {"Zendar"},
+                                    {"Drosk"},       {"Melvic"}, {"Krellan"}};
+
+const SupportedUnit* unitNamed(std::string_view name) {
+  const auto unit = std::ranges::find(kUnits, name, &SupportedUnit::name);
+  return unit == std::end(kUnits) ? nullptr : unit;
+}
+
+std::string fieldBehind(std::string_view marker, std::string_view line) {
+  const auto place = line.find(marker);
+  if (place == line.npos) return {};
+  auto field = line.substr(place + marker.size());
+  for (const std::string_view next : {" -U:", " -C:", " -S:", " -V:"}) field = field.substr(0, field.find(next));
+  return std::string(field);
+}
+
+// In capital letters, without empty ones. Those that a command may have and this text lacks are empty.
+std::vector<std::string> partsOf(std::string_view text, char separator) {
+  constexpr std::size_t kMost = 4;
+  std::vector<std::string> parts;
+  for (std::size_t begin = 0; begin < text.size();) {
+    const auto end = std::min(text.find(separator, begin), text.size());
+    if (end > begin) parts.push_back(upperCase(text.substr(begin, end - begin)));
+    begin = end + 1;
+  }
+  parts.resize(std::max(parts.size(), kMost));
+  return parts;
+}
+
+int unitOfBoard(std::string_view board) {
+  if (board == "BC") return kSubUnit;
+  return board == "MAIN" || board == "RBU" || board == "CSM" || board == "CST" ? kMainUnit : kNone;
+}
+
+const char* nameOf(UnitNumber unit) { return unit == kMainUnit ? "main unit" : "bill checker"; }
+
+// "THIS\fw" lies below the application folder.
+std::string pathFrom(std::string_view value) {
+  const std::string path = nativePath(value);
+  const bool here = sameText(path.substr(0, 4), "THIS") && (path.size() == 4 || path[4] == '/');
+  return here ? CTmDataModel::GetInstance()->GetAppPath().string() + path.substr(4) : path;
+}
+
+int versionResult(std::string_view digits) {
+  constexpr int kLongest = 999'999'999;
+  return kArgVersion + std::clamp(leadingNumber(digits), 0, kLongest);
+}
+
+}  // namespace
+
+std::string argErrorText(int code) {
+  const auto* name = std::ranges::find(kErrorNames, code, &std::pair<int, const char*>::first);
+  return formatted("ARG_ERRORCODE_%s (%d)", name == std::end(kErrorNames) ? "UNKNOWN" : name->second, code);
+}
+
+std::optional<Arguments> ParseArguments(std::string_view commandLine) {
+  Arguments arguments{fieldBehind("-U:", commandLine), fieldBehind("-C:", commandLine), fieldBehind("-S:", commandLine),
+                      fieldBehind("-V:", commandLine)};
+  for (auto* field : {&arguments.unit, &arguments.command, &arguments.subCommand}) {
+    std::erase(*field, ' ');
+    if (field->empty()) return std::nullopt;
+  }
+  return arguments;
+}
+
+bool IsSupportedUnit(std::string_view unit) { return unitNamed(unit) != nullptr; }
+
+ArgumentCommand::ArgumentCommand(Arguments arguments, const ArgumentWaits& waits)
+    : arguments_(std::move(arguments)), waits_(waits) {}
+
+ArgumentCommand::~ArgumentCommand() {
+  if (thread_.joinable()) end(kArgNoResponse, "given up");
+}
+
+void ArgumentCommand::start(std::span<const std::string> models) {
+  if (std::ranges::find(models, arguments_.unit) == models.end()) return end(kArgWrongUnit, "not in the model list");
+  if (!IsSupportedUnit(arguments_.unit)) return end(kArgWrongUnit, "this program doesn't know the unit");
+  if (engine_.IsInitialized()) engine_.Finalize();
+  engine_.SetNotifyWnd(window_.id());
+  if (!engine_.Initialize(arguments_.unit, "0000000000", false, 1, 9600))
+    return end(kArgConnectFail, "the engine could not be prepared for it");
+  thread_ = std::jthread([this] {
+    const auto result = static_cast<std::uint64_t>(run());
+    MessageWindow::post(window_.id(), {WM_ARG_COMMAND_END, result});
+  });
+}
+
+std::int64_t ArgumentCommand::handle(const Message& message) {
+  const auto opened = [this](UnitNumber unit) {
+    {
+      const std::lock_guard lock(mutex_);
+      opened_[unit] = true;
+    }
+    changed_.notify_all();
+  };
+  switch (message.number) {
+    case WM_TM_MAIN_OPEN: opened(kMainUnit); break;
+    case WM_TM_SUB_OPEN: opened(kSubUnit); break;
+    case WM_TM_MAIN_CLOSE: closed(kMainUnit); break;
+    case WM_TM_SUB_CLOSE: closed(kSubUnit); break;
+    case WM_TM_MAIN_MESSAGE: end(kArgErrorResponse, "the main unit refused the secure channel"); break;
+    case WM_ARG_COMMAND_END: end(static_cast<int>(message.first), ""); break;
+    default: break;
+  }
+  return 0;
+}
+
+void ArgumentCommand::closed(UnitNumber unit) {
+  if (watched_ == unit && !restartExpected_) end(kArgNoResponse, formatted("the %s left", nameOf(unit)));
+}
+
+// The first end counts. `Finalize` ends the engine call that the command is in and refuses all that it may still try;
+// a mere stop would miss the one that begins next.
+void ArgumentCommand::end(int result, std::string reason) {
+  if (result_) return;
+  result_ = result;
+  stop_.request_stop();
+  engine_.Finalize();
+  if (thread_.joinable()) thread_.join();
+  reason_ = reason.empty() ? failure_ : std::move(reason);
+}
+
+int ArgumentCommand::run() {
+  const std::pair<const char*, int (ArgumentCommand::*)()> commands[] = {
+      {"D", &ArgumentCommand::download},
+      {"X", &ArgumentCommand::deleteDatabases},
+      {"E", &ArgumentCommand::writeModules},
+      {"V", &ArgumentCommand::checkVersion},
+  };
+  for (const auto& [letter, command] : commands)
+    if (sameText(letter, arguments_.command)) {
+      const int result = (this->*command)();
+      if (result == kArgSuccess) return accepted() ? result : fail(kArgErrorResponse, "the last command was refused");
+      const bool mayBeLoss = result < kArgNoResponse || result == kArgErrorResponse;
+      return mayBeLoss && target_ && isGone(*target_) ? fail(kArgNoResponse, "the unit is gone") : result;
+    }
+  return fail(kArgWrongCommand, "there is no command " + arguments_.command);
+}
+
+int ArgumentCommand::download() {
+  const auto parts = partsOf(arguments_.subCommand, ':');
+  const auto &board = parts[0], &kind = parts[1], &flag = parts[2];
+  const auto files = filesFor(board, kind);
+  const auto unit = static_cast<UnitNumber>(unitOfBoard(board));
+  if (files.empty()) return fail(kArgWrongSubCommand, "no file for " + board + " in " + arguments_.value);
+  if (unit == kNone) return fail(kArgWrongSubCommand, "there is no board " + board);
+  if (!appears(unit)) return kArgNoResponse;
+
+  int result = kArgSuccess;
+  for (const File& file : files) {
+    const bool last = &file == &files.back();
+    const int code = send(file, unit, flag == "R" || (kind == "FOLDER" && (unit == kMainUnit || last)));
+    result = std::max(result, code);
+    if (code != kArgSuccess && flag != "F") break;
+  }
+  return result;
+}
+
+std::vector<ArgumentCommand::File> ArgumentCommand::filesFor(const std::string& board, const std::string& kind) const {
+  const std::string path = pathFrom(arguments_.value);
+  if (kind != "FOLDER") return {{path, board, kind}};
+  std::vector<File> files;
+  CxFile::Names names;
+  CxFile::GetFileList(path, names);
+  for (const auto& name : names) {
+    const auto program = GetEPTypeFromFileName(name);
+    auto target = board == "MAIN" ? GetBoardTypeFromFileName(name) : std::string_view(board == "BC" ? "BC" : "");
+    if (target.empty() && board == "MAIN" && unitNamed(arguments_.unit)->oneBoard) target = board;
+    if (!program.empty() && !target.empty())
+      files.push_back({path + '/' + name, std::string(target), std::string(program)});
+  }
+  return files;
+}
+
+// `unit` is the one that the run is for. In a folder for the main unit there may be files for the checker, too: after
+// those nothing restarts.
+int ArgumentCommand::send(const File& file, UnitNumber unit, bool restarts) {
+  const bool toMain = unitOfBoard(file.board) == kMainUnit;
+  restartExpected_ = false;
+  opens(unit, waits_.settling);
+  readsVersion(unit);
+
+  forgetOpening(unit);
+  restartExpected_ = toMain;  // a unit may leave as soon as it has answered
+  const int sent = engine_.DownloadBin(file.path, file.board, file.program);
+  if (sent != kDownloadSent || !accepted()) {
+    restartExpected_ = false;
+    switch (sent) {
+      case kDownloadSent: return fail(kArgErrorResponse, engine_.GetLastErrorCode() + " for " + file.path);
+      case kDownloadRefused:
+        return fail(kArgWrongSubCommand,
+                    formatted("%s can't be read, or isn't for %s %s", file.path, file.board, file.program));
+      default: return fail(kArgNoResponse, "no answer to " + file.path);
+    }
+  }
+
+  if (unit == kMainUnit) {
+    if (!toMain) return kArgSuccess;
+    if (restarts) opens(unit, waits_.returning);
+    if (restarts && !engine_.IsConnected(unit)) return fail(kArgNoResponse, "not back after " + file.path);
+  } else {
+    if (!restarts) return kArgSuccess;
+    if (const int code = restartChecker()) return code;
+  }
+  opens(unit, waits_.settling);
+  return kArgSuccess;
+}
+
+int ArgumentCommand::restartChecker() {
+  forgetOpening(kSubUnit);
+  restartExpected_ = true;
+  engine_.RebootCommandToTibrant();
+  if (!accepted()) return fail(kArgErrorResponse, "the bill checker refused to restart");
+  return opens(kSubUnit, waits_.returning) ? kArgSuccess : fail(kArgNoResponse, "the bill checker is not back");
+}
+
+int ArgumentCommand::deleteDatabases() {
+  const auto parts = partsOf(arguments_.subCommand, ':');
+  const auto& currency = parts[0];
+  const bool all = currency == "ALL";
+  const std::string &type = all ? currency : parts[1], &flag = parts[all ? 1 : 2];
+  if ((type != "ALL" && type != "REAL" && type != "TEST") || (!flag.empty() && flag != "R") ||
+      (!all && engine_.GetNationNameByCurrency(currency).empty()))
+    return fail(kArgWrongSubCommand, "no databases are named by " + arguments_.subCommand);
+  if (!engine_.CanDeleteDBonBC()) return fail(kArgWrongSubCommand, "its bill checker can't delete databases");
+  if (!appears(kSubUnit)) return kArgNoResponse;
+  opens(kSubUnit, waits_.settling);
+  if (!readsVersion(kSubUnit)) return fail(kArgErrorResponse, "the bill checker doesn't tell its databases");
+
+  constexpr int kRows = 10;
+  int result = kArgSuccess;
+  bool deleted = false;
+  for (int row = 0; row < kRows; ++row) {
+    int number = 0;
+    std::string nation, version, kind, of;
+    if (!engine_.GetStatusDBonBC(row, number, nation, version, kind, of)) continue;
+    if (!all && (of != currency || (type != "ALL" && kind != type))) continue;
+    const std::string name = formatted("database %d, %s %s", number, of, kind);
+    if (!engine_.DeleteDBonBC(static_cast<Byte>(number))) return fail(kArgNoResponse, "no answer for " + name);
+    if (accepted())
+      deleted = true;
+    else
+      result = fail(kArgErrorResponse, engine_.GetLastErrorCode() + " for " + name);
+  }
+  return deleted && flag == "R" ? std::max(result, restartChecker()) : result;
+}
+
+int ArgumentCommand::writeModules() {
+  static constexpr std::pair<std::string_view, int> kColumns[] = {
+      {"COUNTRY", kEepromCountry},  {"SERIAL", kEepromSerial},      {"VERSION", kEepromVersion},
+      {"PRODUCE", kEepromProduced}, {"EXCHANGE", kEepromExchanged}, {"RCID", kEepromId}};
+  const EepromRules* rules = unitRowOf(arguments_.unit)->eeprom;
+  if (!rules) return fail(kArgWrongUnit, "its modules remember nothing");
+
+  const auto parts = partsOf(arguments_.subCommand, ':');
+  const auto* column = std::ranges::find(kColumns, parts[0], &std::pair<std::string_view, int>::first);
+  if (column == std::end(kColumns) || !rules->has(column->second))
+    return fail(kArgWrongSubCommand, "its modules have no field " + parts[0]);
+  std::vector<int> rows;
+  for (const auto& module : partsOf(parts[1], ',')) {
+    if (module.empty()) continue;
+    rows.push_back(rules->rowOf(module));
+    if (rows.back() == 0) return fail(kArgWrongSubCommand, "there is no module " + module);
+  }
+  std::string value = arguments_.value;
+  if (column->second == kEepromCountry)
+    value = value == "MULTI" ? "Multi Country" : engine_.GetNationNameByCurrency(value);
+  if (rows.empty() || value.empty()) return fail(kArgWrongSubCommand, "module or value is missing or unknown");
+
+  if (!appears(kMainUnit)) return kArgNoResponse;
+  opens(kMainUnit, waits_.beforeWriting);
+  readsVersion(kMainUnit);
+  engine_.SetReadyForWriteEEPROM();
+  for (const int row : rows) engine_.SetDataForWriteEEPROM(column->second, row, value);
+  return engine_.WriteEEPROM() ? kArgSuccess : fail(kArgWrongSubCommand, "no answer to what was written");
+}
+
+int ArgumentCommand::checkVersion() {
+  const auto parts = partsOf(arguments_.subCommand, ':');
+  const auto &board = parts[0], &program = parts[1];
+  const int start = leadingNumber(parts[2]), length = leadingNumber(parts[3]);
+  const bool wantsPart = !program.empty() && program != "BD";
+  if (wantsPart && (parts[3].empty() || start < 0 || length < 0 || length > 2))
+    return fail(kArgWrongSubCommand, "start and length of the version are missing or wrong");
+  if (board != "BC" && board != "MAIN" && board != "RBU")
+    return fail(kArgWrongSubCommand, "there is no version of " + board);
+  const auto unit = static_cast<UnitNumber>(unitOfBoard(board));
+  if (!appears(unit)) return kArgNoResponse;
+  opens(unit, waits_.settling);
+  if (!readsVersion(unit)) return fail(kArgErrorResponse, formatted("the %s doesn't tell its version", nameOf(unit)));
+
+  const bool ofChecker = board == "BC" && program.empty();
+  std::string text = upperCase(engine_.GetVersionString(board, ofChecker ? "EPFP" : program, ""));
+  if (ofChecker) text = partsOf(text, '.')[1];
+  if (text.empty()) return fail(kArgWrongSubCommand, "there is no version of " + arguments_.subCommand);
+  if (text == "X") return fail(kArgErrorResponse, "the kind of board is unknown");
+  if (text == "TRUE") return kArgTrue;
+  if (text == "FALSE") return kArgFalse;
+  std::erase_if(text, [](char c) { return c == '.' || c == 'V' || c == 'T'; });
+  if (wantsPart && length > 0)
+    text = text.substr(std::min<std::size_t>(start, text.size()), static_cast<std::size_t>(length));
+  return versionResult(text);
+}
+
+bool ArgumentCommand::appears(UnitNumber unit) {
+  target_ = unit;
+  if (opens(unit, waits_.appearing)) return true;
+  fail(kArgNoResponse, formatted("the %s is not connected", nameOf(unit)));
+  return false;
+}
+
+bool ArgumentCommand::opens(UnitNumber unit, std::chrono::milliseconds limit) {
+  std::unique_lock lock(mutex_);
+  return changed_.wait_for(lock, stop_.get_token(), limit, [&] { return std::exchange(opened_[unit], false); });
+}
+
+// The first answer may only tell that the unit wants to be asked over the secure channel. And a unit whose last
+// download was cut off, by a pulled cable or a killed program, restarts when its old answer is fetched.
+bool ArgumentCommand::readsVersion(UnitNumber unit) {
+  constexpr int kTries = 3;
+  bool read = false;
+  for (int i = 0; i < kTries && !read && !stop_.stop_requested(); ++i) {
+    read = engine_.VersionRead(static_cast<Byte>(unit)) && accepted();
+    if (read || !isGone(unit)) continue;
+    if (!opens(unit, waits_.appearing)) break;
+    opens(unit, waits_.settling);
+  }
+  watched_ = unit;
+  return read;
+}
+
+// A loss is told a moment after the command that it made fail.
+bool ArgumentCommand::isGone(UnitNumber unit) const {
+  pause(stop_.get_token(), waits_.loss);
+  return !engine_.IsConnected(static_cast<Byte>(unit));
+}
+
+bool ArgumentCommand::accepted() const {
+  const Byte status = engine_.GetLastStatusCode();
+  return status == 'O' || status == 0;
+}
+
+int ArgumentCommand::fail(int code, const std::string& reason) {
+  failure_ += (failure_.empty() ? "" : "; ") + reason;
+  return code;
+}

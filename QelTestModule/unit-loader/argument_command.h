@@ -1,0 +1,115 @@
+// One command for one unit, given as text. A script downloads files, deletes note databases, writes what modules
+// remember, or reads a version, and believes the exit code. docs/unit-loader.md tells the syntax and the codes.
+//
+//   ArgumentCommand command(*ParseArguments(line));
+//   command.start(LoadModelList());
+//   message_loop::runUntil([&] { return command.ended(); });
+//
+// The thread that makes the object owns the engine, and handles messages until the command has ended. The command runs
+// on a thread of its own, which only calls the engine and waits.
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <optional>
+#include <span>
+#include <stop_token>
+#include <string>
+#include <string_view>
+#include <thread>
+#include <vector>
+
+#include "QelTestModule/engine/test_module.h"
+#include "platform/message_window.h"
+
+enum ArgErrorCode : int {
+  kArgSuccess = 0,
+  kArgConnectFail = 1,
+  kArgWrongUnit = 2,
+  kArgWrongCommand = 3,
+  kArgWrongSubCommand = 4,
+  kArgLoadingFail = 5,
+  kArgNoResponse = 10,
+  kArgErrorResponse = 11,
+  kArgFalse = 50,
+  kArgTrue = 51,
+  kArgVersion = 100,  // and the number that was asked for
+};
+std::string argErrorText(int code);  // "ARG_ERRORCODE_SUCCESS (0)"
+
+struct Arguments {
+  std::string unit, command, subCommand, value;
+};
+// Nothing when unit, command or sub command are missing.
+std::optional<Arguments> ParseArguments(std::string_view commandLine);
+
+bool IsSupportedUnit(std::string_view unit);
+
+struct ArgumentWaits {
+  using milliseconds = std::chrono::milliseconds;
+  milliseconds appearing{15'000}, returning{30'000};
+  milliseconds settling{3'000};       // units need it after they have appeared
+  milliseconds beforeWriting{1'000};  // the same, before modules are written
+  milliseconds loss{200};             // a unit that is pulled out fails its command a moment before the loss is told
+};
+
+class ArgumentCommand {
+ public:
+  explicit ArgumentCommand(Arguments arguments, const ArgumentWaits& waits = {});
+  ~ArgumentCommand();
+
+  void start(std::span<const std::string> models);
+  bool ended() const { return result_.has_value(); }
+  int result() const { return *result_; }                // ArgErrorCode
+  const std::string& reason() const { return reason_; }  // of a failure, for people
+
+ private:
+  struct File {
+    std::string path, board, program;
+  };
+
+  std::int64_t handle(const Message& message);
+  void closed(UnitNumber unit);
+  void end(int result, std::string reason);
+
+  // All below runs on the command's thread.
+  int run();
+  int download();
+  int deleteDatabases();
+  int writeModules();
+  int checkVersion();
+
+  std::vector<File> filesFor(const std::string& board, const std::string& kind) const;
+  int send(const File& file, UnitNumber unit, bool restarts);
+  int restartChecker();
+
+  bool appears(UnitNumber unit);
+  bool opens(UnitNumber unit, std::chrono::milliseconds limit);
+  void forgetOpening(UnitNumber unit) { opens(unit, {}); }
+  bool readsVersion(UnitNumber unit);
+  bool isGone(UnitNumber unit) const;
+  bool accepted() const;  // what the last answer says
+  int fail(int code, const std::string& reason);
+
+  const Arguments arguments_;
+  const ArgumentWaits waits_;
+  CQelTestModule_BL& engine_ = *CQelTestModule_BL::GetInstance();
+  MessageWindow window_{[this](const Message& message) { return handle(message); }};
+  std::optional<int> result_;
+  std::string reason_;
+
+  std::atomic<int> watched_ = 0;  // the unit whose loss ends the command, once it has told its version
+  std::atomic<bool> restartExpected_ = false;
+  std::mutex mutex_;
+  std::condition_variable_any changed_;
+  std::array<bool, 3> opened_{};  // by unit number; the wait that sees it takes it back
+  // Of the command's thread; the other one reads the text when it has ended.
+  std::optional<UnitNumber> target_;
+  std::string failure_;
+
+  std::stop_source stop_;
+  std::jthread thread_;  // last: it uses all the others
+};

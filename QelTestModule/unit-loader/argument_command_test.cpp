@@ -1,0 +1,227 @@
+#include "QelTestModule/unit-loader/argument_command.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "QelTestModule/engine/testing/simulated_unit.h"
+#include "platform/worker.h"
+
+using std::chrono::milliseconds;
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+TEST(Arguments, AreFoundInAnyOrder) {
+  const struct {
+    const char* line;
+    const char* fields;  // nothing: refused
+  } cases[] = {
+      {"-U:Marsk -C:D -S:MAIN:EPAP:R -V:/fw/a b.bin", "Marsk|D|MAIN:EPAP:R|/fw/a b.bin"},
+      {"-V: a  b  -S:X -U: Mar sk -C:d", "Marsk|d|X| a  b "},
+      {"-C:V -S:BC -U:Marsk", "Marsk|V|BC|"},
+      {"-U:Marsk-C:D -C:V -S:BC", "Marsk-C:D|D|BC|"},
+      {"-U:Marsk -C:D -V:x", ""},
+      {"-U: -C:D -S:X", ""},
+      {"-u:Marsk -C:D -S:X", ""},
+      {"", ""},
+  };
+  for (const auto& [line, fields] : cases) {
+    const auto found = ParseArguments(line);
+    EXPECT_EQ(found ? found->unit + '|' + found->command + '|' + found->subCommand + '|' + found->value : "", fields)
+        << line;
+  }
+}
+
+class Command : public testing::Test {
+ protected:
+  Command() {
+    engine.waits = {.answer = milliseconds(300), .slowAnswer = milliseconds(600)};
+    unit.main.restartTime = unit.checker.restartTime = milliseconds(20);
+  }
+
+  int run(const std::string& line, const std::vector<std::string>& models = {"Marsk", "Tazel"}) {
+    unit.main.forgetRequests();
+    unit.checker.forgetRequests();
+    ArgumentCommand command(ParseArguments(line).value(), waits);
+    command.start(models);
+    message_loop::runUntil([&] { return command.ended(); }, std::chrono::seconds(20));
+    reason = command.reason();
+    return command.ended() ? command.result() : -1;
+  }
+  std::string file(const std::string& name) {
+    std::filesystem::create_directories((root / name).parent_path());
+    std::ofstream(root / name) << name;
+    return root / name;
+  }
+  std::string downloaded(Byte code = 'D') { return std::string(textOf(unit.marsk.image(code))); }
+  void refuse(UsbEndpoint& endpoint, int code, int times = 1) {
+    endpoint.fault({.kind = FaultKind::Refuse, .times = times, .mi = code, .text = "NUS3123"});
+  }
+
+  const SampleRoot root;
+  SimulatedUnit unit{root / "usb"};
+  CQelTestModule_BL& engine = *CQelTestModule_BL::GetInstance();
+  ArgumentWaits waits{.appearing = milliseconds(1000),
+                      .returning = milliseconds(300),
+                      .settling = milliseconds(5),
+                      .beforeWriting = milliseconds(5),
+                      .loss = milliseconds(50)};
+  std::string reason;
+  Clock::time_point lost;
+};
+
+TEST_F(Command, IsRefusedBeforeAnythingIsSent) {
+  file("Marsk_Gaddow_RBU.bin");
+  const struct {
+    const char* line;
+    int code;
+  } cases[] = {
+      {"-U:marsk -C:V -S:BC", kArgWrongUnit},
+      {"-U:Pelvo -C:V -S:BC", kArgWrongUnit},
+      {"-U:Tazel -C:V -S:BC", kArgWrongUnit},
+      {"-U:Marsk -C:Q -S:BC", kArgWrongCommand},
+      {"-U:Marsk -C:D -S:MAIN:FOLDER -V:THIS/none", kArgWrongSubCommand},
+      {"-U:Marsk -C:D -S:ALL:EPAP -V:x", kArgWrongSubCommand},
+      {"-U:Marsk -C:X -S:USD", kArgWrongSubCommand},
+      {"-U:Marsk -C:X -S:EUR:ALL", kArgWrongSubCommand},
+      {"-U:Marsk -C:X -S:ALL:REAL", kArgWrongSubCommand},
+      {"-U:Marsk -C:E -S:SERIAL:RC9 -V:1", kArgWrongSubCommand},
+      {"-U:Marsk -C:E -S:NAME:RC1 -V:1", kArgWrongSubCommand},
+      {"-U:Marsk -C:E -S:COUNTRY:RC1 -V:EUR", kArgWrongSubCommand},
+      {"-U:Marsk -C:V -S:MAIN:EPAP", kArgWrongSubCommand},
+      {"-U:Marsk -C:V -S:MAIN:EPAP:0:3", kArgWrongSubCommand},
+      {"-U:Marsk -C:V -S:CSM", kArgWrongSubCommand},
+  };
+  for (const auto& [line, code] : cases) {
+    EXPECT_EQ(run(line), code) << line;
+    EXPECT_NE(reason, "");
+    EXPECT_TRUE(unit.main.requests().empty() && unit.checker.requests().empty()) << line;
+  }
+  for (const char* value : {"THIS/missing_gaddow_main.bin", "THIS/Marsk_Gaddow_RBU.bin"})
+    EXPECT_EQ(run(std::string("-U:Marsk -C:D -S:MAIN:EPAP -V:") + value), kArgWrongSubCommand) << value;
+  EXPECT_EQ(unit.main.runs('D'), 0);
+}
+
+TEST_F(Command, DownloadsAFileOfTheInstallation) {
+  file("fw/Gaddow main 1.bin");
+  EXPECT_EQ(run("-U:Marsk -C:d -S:main:epap:r -V:THIS\\fw\\Gaddow main 1.bin"), kArgSuccess) << reason;
+  EXPECT_EQ(downloaded(), "fw/Gaddow main 1.bin");
+  const auto thistle = file("thistle_gaddow_main.bin");
+  EXPECT_EQ(run("-U:Marsk -C:D -S:MAIN:EPAP -V:" + thistle), kArgSuccess);
+  EXPECT_EQ(run("-U:Marsk -C:D -S:MAIN:EPAP -V:thistle_gaddow_main.bin"), kArgWrongSubCommand) << "not below THIS";
+}
+
+TEST_F(Command, DownloadsAFolderInTheOrderOfNames) {
+  for (const char* name :
+       {"5_Gaddow_MAIN_EPAP", "1_Gaddow_MAIN_EPFP", "3_Gaddow_RBU_EPAP", "2_BC_EPAP", "4_BC_EPDB.dat", "0_readme.txt"})
+    file(std::string("fw/") + name);
+  const auto order = [&] {
+    std::string all;
+    for (auto* endpoint : {&unit.main, &unit.checker})
+      for (const auto& request : endpoint->requests())
+        if (const auto text = textOf(request.bytes); text.find("fw/") != text.npos) all += text[text.find("fw/") + 3];
+    return all;
+  };
+  EXPECT_EQ(run("-U:Marsk -C:D -S:MAIN:FOLDER -V:THIS\\fw"), kArgSuccess) << reason;
+  EXPECT_EQ(order(), "13524");
+
+  // The third file is refused.
+  for (const char* flag : {"", ":F"}) {
+    refuse(unit.main, 'd');
+    EXPECT_EQ(run(std::string("-U:Marsk -C:D -S:MAIN:FOLDER") + flag + " -V:THIS/fw/"), kArgErrorResponse);
+    EXPECT_EQ(order(), *flag ? "13524" : "132");
+    EXPECT_NE(reason.find("5US3123"), reason.npos) << reason;
+  }
+
+  EXPECT_EQ(run("-U:Marsk -C:D -S:BC:FOLDER -V:THIS/fw"), kArgSuccess) << "the checker takes all of them";
+  EXPECT_EQ(order(), "12345");
+  EXPECT_EQ(hexText(unit.checker.requests().back().bytes), "c051000000004000") << "and restarts once, at the end";
+}
+
+TEST_F(Command, TellsWhatTheUnitDidNotAnswer) {
+  const std::string line = "-U:Marsk -C:D -S:MAIN:EPAP:R -V:" + file("gaddow_main");
+  unit.main.fault({.kind = FaultKind::Silent, .mi = 'D'});
+  EXPECT_EQ(run(line), kArgNoResponse);
+  refuse(unit.main, 'D');
+  EXPECT_EQ(run(line), kArgErrorResponse);
+  unit.main.fault({.kind = FaultKind::Leave, .mi = 'D'});
+  EXPECT_EQ(run(line), kArgNoResponse);
+  unit.main.comeBack();
+  EXPECT_EQ(run(line), kArgSuccess) << "the next run works: " << reason;
+  unit.main.fault({.kind = FaultKind::StayAway});
+  EXPECT_EQ(run(line), kArgNoResponse);
+  EXPECT_NE(reason.find("not back"), reason.npos) << reason;
+  EXPECT_EQ(run("-U:Marsk -C:V -S:MAIN:BD"), kArgNoResponse) << "still away";
+  unit.main.comeBack();
+
+  refuse(unit.checker, 'J', 3);
+  EXPECT_EQ(run("-U:Marsk -C:X -S:ALL"), kArgErrorResponse);
+  EXPECT_EQ(unit.checker.runs('D'), 0);
+  unit.checker.fault({.kind = FaultKind::Silent, .mi = 'D'});
+  EXPECT_EQ(run("-U:Marsk -C:X -S:ALL"), kArgNoResponse);
+  EXPECT_EQ(run("-U:Marsk -C:X -S:ALL"), kArgSuccess) << "the next run works";
+  refuse(unit.main, 'U');
+  EXPECT_EQ(run("-U:Marsk -C:E -S:VERSION:RC1 -V:07"), kArgErrorResponse);
+}
+
+TEST_F(Command, DeletesDatabases) {
+  const auto left = [&] {
+    return unit.ferow.with(
+        [](auto& state) { return std::ranges::count(state.databases, true, &SimulatedFerow::Database::present); });
+  };
+  unit.ferow.with([](auto& state) {
+    state.databases[0] = {true, "010101", false, 2};
+    state.databases[9] = {true, "010101", true, 1};
+  });
+  const auto restarts = [&] {
+    return std::ranges::count_if(unit.checker.requests(), [](auto& request) { return request.bytes[1] == 'Q'; });
+  };
+  EXPECT_EQ(run("-U:Marsk -C:X -S:USD:REAL:R"), kArgSuccess) << reason;
+  EXPECT_EQ(left(), 2);
+  EXPECT_EQ(restarts(), 1);
+  EXPECT_EQ(run("-U:Marsk -C:X -S:USD:REAL:R"), kArgSuccess);
+  EXPECT_EQ(restarts(), 0) << "there was nothing to delete";
+  EXPECT_EQ(run("-U:Marsk -C:X -S:ALL"), kArgSuccess);
+  EXPECT_EQ(left() + restarts(), 0);
+}
+
+TEST_F(Command, WritesSeveralModules) {
+  EXPECT_EQ(run("-U:Marsk -C:E -S:serial:rc1,RJC -V:ABCD"), kArgSuccess) << reason;
+  const auto sent = unit.main.requests().back().bytes;
+  EXPECT_EQ(hexText(std::span(sent).subspan(20, 4)), "57020202");
+  EXPECT_EQ(hexText(std::span(sent).subspan(28, 10)), "41424344000000000000");
+  EXPECT_EQ(hexText(std::span(sent).subspan(260, 4)), "41424344");
+  EXPECT_EQ(run("-U:Marsk -C:E -S:COUNTRY:BMD -V:MULTI"), kArgSuccess);
+  EXPECT_EQ(unit.main.requests().back().bytes[314], 0xFB);
+}
+
+TEST_F(Command, GivesVersionsAsNumbers) {
+  unit.marsk.with([](auto& state) { state.versions.main = "V011112"; });
+  unit.ferow.with([](auto& state) { state.board = "01020304"; });
+  EXPECT_EQ(run("-U:Marsk -C:V -S:MAIN:EPAP:0:2"), 101) << reason;
+  EXPECT_EQ(run("-U:Marsk -C:V -S:MAIN:EPAP:0:0"), 100 + 11112);
+  EXPECT_EQ(run("-U:Marsk -C:V -S:MAIN:EPAP:9:1"), 100);
+  EXPECT_EQ(run("-U:Marsk -C:V -S:BC"), 102);
+}
+
+// A unit may be pulled out at any moment, also while the command's thread is between two calls of the engine.
+TEST_F(Command, AHundredLossesEndAtOnce) {
+  waits.appearing = milliseconds(500);
+  for (int i = 0; i < 100; ++i) {
+    unit.ferow.with([](auto& state) { state.databases.fill({.present = true}); });
+    std::jthread hand([&, i](const std::stop_token& stop) {
+      while (unit.checker.runs('J') == 0 && pause(stop, milliseconds(1))) continue;
+      std::this_thread::sleep_for(std::chrono::microseconds(100 * i));
+      lost = Clock::now();
+      unit.checker.leave();
+    });
+    const int result = run("-U:Marsk -C:X -S:ALL");
+    hand.join();
+    EXPECT_TRUE(result == kArgNoResponse || result == kArgSuccess) << i << ": " << result << ' ' << reason;
+    EXPECT_LT(Clock::now() - lost, milliseconds(1000)) << i;
+    unit.checker.comeBack();
+  }
+}
+
+}  // namespace

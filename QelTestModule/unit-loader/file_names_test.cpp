@@ -1,0 +1,25 @@
+#include "QelTestModule/unit-loader/file_names.h"
+
+#include <gtest/gtest.h>
+
+TEST(FileNames, tellBoardAndProgram) {
+  const struct {
+    std::string_view name, board, program;
+  } cases[] = {
+      {"x.ndb", "MAIN", "EPDB"},
+      {"Marsk_Gaddow_MAIN_EPAP_V010203.bin", "MAIN", "EPAP"},
+      {"EPAP_MAIN_V010203.bin", "MAIN", "EPAP"},
+      {"OBRIX_EP.bin", "", "EPAP"},
+      {"main_of_rbu_epfp.bin", "RBU", "EPFP"},
+      {"Ombrel_BC_USD.dat", "BC", "EPDB"},
+      {"CSM_EPBT_EPAP.bin", "CSM", "EPAP"},
+      {"cst.fpga", "CST", "EPFP"},
+      {"BC_EPDN.denom", "BC", "EPDL"},
+      {"Thumbs.db", "", ""},
+      {"", "", ""},
+  };
+  for (const auto& [name, board, program] : cases) {
+    EXPECT_EQ(GetBoardTypeFromFileName(name), board) << name;
+    EXPECT_EQ(GetEPTypeFromFileName(name), program) << name;
+  }
+}

@@ -1,0 +1,93 @@
+#include "QelTestModule/unit-loader/model_list.h"
+
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
+
+#include "QelTestModule/framework/base/data_model.h"
+#include "platform/bytes.h"
+#include "platform/files.h"
+#include "platform/testing/test_root.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr char kPlain[] = "[MODEL]\r\nCOUNT=1\r\n0=Marsk\r\n";
+
+class ModelList : public testing::Test {
+ protected:
+  void SetUp() override {
+    fs::create_directory(root / "keys");
+    fs::copy_file(fs::canonical("/proc/self/exe").parent_path() / "model-list.key", root / "keys/model-list.key");
+  }
+  void TearDown() override { CTmDataModel::ReleaseInstance(); }
+
+  void writePlain(std::string_view text) { ASSERT_FALSE(replaceFile(root / "UnitLoader.ini", text)); }
+  bool has(const char* name) const { return fs::exists(root / name); }
+
+  const TestRoot root;
+};
+
+}  // namespace
+
+TEST_F(ModelList, isEncipheredAsOtherSitesReadIt) {
+  writePlain(kPlain);
+  ASSERT_TRUE(EncryptModelFile());
+  EXPECT_EQ(hexText(bytesOf(*readFile(root / "UnitLoader.dat"))),
+            "3252ce4f72c292ba8e9d8a8d1bb4c7dc0641e65e864f39697075e0");
+  EXPECT_TRUE(has("UnitLoader.ini"));
+
+  writePlain("what another one left");
+  ASSERT_TRUE(DecryptModelFile());
+  EXPECT_EQ(readFile(root / "UnitLoader.ini"), kPlain);
+  EXPECT_THAT(LoadModelList(), ElementsAre("Marsk"));
+  EXPECT_FALSE(has("UnitLoader.ini"));
+  EXPECT_TRUE(has("UnitLoader.dat"));
+}
+
+TEST_F(ModelList, givesTheNamesBelowItsCount) {
+  const struct {
+    const char* text;
+    std::vector<std::string> names;
+  } cases[] = {
+      {"[MODEL]\nCOUNT=2000000000\n10=Trilsa\n2=Marsk\n1=\n-1=Sorvel\n02=Kintra\n", {"Marsk", "Trilsa"}},
+      {"[MODEL]\nCOUNT=1\n0=Marsk\n1=Trilsa\n", {"Marsk"}},
+      {"[MODEL]\nCOUNT=-1\n0=Marsk\n", {}},
+      {"[MODEL]\nCOUNT=many\n0=Marsk\n", {}},
+      {"[MODEL]\n0=Marsk\n", {}},
+  };
+  for (const auto& [text, names] : cases) {
+    writePlain(text);
+    EXPECT_EQ(LoadModelList(), names) << text;
+  }
+  EXPECT_THAT(LoadModelList(), IsEmpty()) << "there is no file any more";
+}
+
+TEST_F(ModelList, staysWhenTheNewOneCantBeWritten) {
+  writePlain(kPlain);
+  ASSERT_TRUE(EncryptModelFile());
+  writePlain(std::string(5000, ';'));
+  std::signal(SIGXFSZ, SIG_IGN);
+  const rlimit full{1000, RLIM_INFINITY}, free{RLIM_INFINITY, RLIM_INFINITY};
+  ::setrlimit(RLIMIT_FSIZE, &full);
+  const bool written = EncryptModelFile();
+  ::setrlimit(RLIMIT_FSIZE, &free);
+  EXPECT_FALSE(written);
+  ASSERT_TRUE(DecryptModelFile());
+  EXPECT_THAT(LoadModelList(), ElementsAre("Marsk"));
+}
+
+TEST_F(ModelList, isNeitherWrittenNorReadWithoutItsKey) {
+  writePlain(kPlain);
+  fs::remove(root / "keys/model-list.key");
+  testing::internal::CaptureStderr();
+  EXPECT_FALSE(EncryptModelFile());
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("keys/model-list.key"));
+  EXPECT_FALSE(has("UnitLoader.dat"));
+}

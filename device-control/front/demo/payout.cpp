@@ -1,0 +1,92 @@
+// A chapter of the demo: QelVorn serves a simulated recycler, and a program of the terminal gets money for a customer.
+// Ends with 1 as soon as a step answers otherwise than told.
+#include <fmt/core.h>
+
+#include <cstdlib>
+#include <thread>
+
+#include "device-control/front/testing/programs.h"
+#include "device-control/front/testing/terminal.h"
+#include "device-control/recycler/testing/marsk_settings.h"
+#include "platform/testing/test_root.h"
+
+using Json = ServiceClient::Json;
+
+namespace {
+
+class Failed : public std::exception {};
+
+void expect(bool asTold, const std::string& what) {
+  fmt::print("  {} {}\n", asTold ? "✓" : "✗", what);
+  std::fflush(stdout);
+  if (!asTold) throw Failed();  // the programs started here end on the way out
+}
+
+Terminal connected() {
+  for (int i = 0; i < 2000; ++i, std::this_thread::sleep_for(std::chrono::milliseconds(5)))
+    if (Terminal client("Vorn"); client) return client;
+  return Terminal("Vorn");
+}
+
+int notesIn(const Json& unit) { return unit["ulCount"].get<int>(); }
+
+std::string contentsOf(const Json& units) {
+  std::string text;
+  for (std::size_t i = 0; i < 5; ++i)
+    text += fmt::format("{}{} × {}", i ? ", " : "", notesIn(units[i]), units[i]["ulValues"].get<int>());
+  return text;
+}
+
+std::string noteText(const Json& counts, const Json& units) {
+  std::string text;
+  for (std::size_t i = 0; i < counts.size(); ++i)
+    if (const int count = counts[i].get<int>(); count != 0)
+      text += fmt::format("{}{} × {}", text.empty() ? "" : ", ", count, units[i]["ulValues"].get<int>());
+  return text;
+}
+
+void payOut() {
+  const TestRoot root;
+  writeMarskSettings(128);
+  const SimulatedBus bus;
+  expect(bus.tell("heal") == "done", "a simulated recycler is on the bus");
+  Program service("QelVorn", "SERVICE:Vorn");
+  Terminal terminal = connected();
+
+  fmt::print("An application opens the service\n");
+  expect(terminal.open() == 0, "it is open");
+  expect(terminal.ask(301).value("fwDevice", 9) == 0, "the recycler is online");
+  const Json units = terminal.ask(303)["lppList"];
+  expect(units.size() == 7 && notesIn(units[0]) == 1000, "its cassettes hold " + contentsOf(units));
+
+  fmt::print("It asks for 380\n");
+  const Json money{{"cCurrencyID", "USD"}, {"ulAmount", 380}};
+  const int result = terminal.result(302, {{"usMixNumber", 1}, {"bPresent", true}, {"lpDenomination", money}});
+  expect(result == 0 && terminal.out["ulAmount"] == 380 && terminal.out["lpulValues"] == Json{3, 1, 1, 1, 0, 0, 0},
+         "the customer is given " + noteText(terminal.out.value("lpulValues", Json::array()), units));
+  expect(terminal.heard().back() == "313", "the application hears that notes have been presented");
+  const auto shutter = [&] { return terminal.ask(301)["lppPositions"][0]["fwShutter"].get<int>(); };
+  expect(shutter() == 1, "the shutter stands open until they are taken");
+
+  fmt::print("The customer takes the notes\n");
+  expect(bus.tell("take-notes") == "6", "six of them");
+  expect(terminal.hears("309 0"), "the application hears that they are gone");
+  expect(shutter() == 0, "the shutter is closed");
+  const Json after = terminal.ask(303)["lppList"];
+  expect(notesIn(after[0]) == 997 && notesIn(after[1]) == 999, "the cassettes hold " + contentsOf(after));
+
+  expect(terminal.close() == 0 && service.end() == 0 && std::filesystem::is_empty(root / "run"),
+         "the service has ended and left nothing behind");
+}
+
+}  // namespace
+
+int main() try {
+  payOut();
+  return 0;
+} catch (const Failed&) {
+  return 1;
+} catch (const std::exception& error) {
+  fmt::print("  ✗ {}\n", error.what());
+  return 1;
+}

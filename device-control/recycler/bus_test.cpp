@@ -1,0 +1,87 @@
+// The recycler through the built communication library, with the program `simulator` at the other end of the bus.
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include "device-control/recycler/marsk.h"
+#include "device-control/recycler/testing/marsk_settings.h"
+#include "device-control/support/keys.h"
+#include "device-control/support/qel_registry.h"
+#include "device-control/support/xfs_codes.h"
+#include "platform/local_socket.h"
+#include "platform/testing/test_root.h"
+
+namespace {
+
+class Simulator {
+ public:
+  explicit Simulator(std::string device) {
+    auto program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("simulator").string();
+    char* const arguments[] = {program.data(), device.data(), nullptr};
+    if (::posix_spawn(&process_, program.c_str(), nullptr, nullptr, arguments, environ) != 0) process_ = -1;
+  }
+  ~Simulator() {
+    if (process_ <= 0) return;
+    ::kill(process_, SIGTERM);
+    ::waitpid(process_, nullptr, 0);
+  }
+
+  std::string tell(const std::string& line) const {
+    const auto path = std::filesystem::path(std::getenv("QEL_USB_BUS")) / ".control";
+    auto socket = LocalSocket::connect(path);
+    for (int i = 0; !socket && i < 500; ++i, socket = LocalSocket::connect(path)) ::usleep(10'000);
+    socket.write(bytesOf(std::string_view("Marsk " + line + "\n")));
+    std::string answer;
+    for (Byte byte; socket.read({&byte, 1}, std::chrono::seconds(5)) && byte != '\n';)
+      answer += static_cast<char>(byte);
+    return answer;
+  }
+
+ private:
+  pid_t process_ = -1;
+};
+
+class Bus : public testing::TestWithParam<const char*> {};
+INSTANTIATE_TEST_SUITE_P(Codes, Bus, testing::Values("Marsk-40", "Marsk"));
+
+TEST_P(Bus, PaysPresentsAndRejects) {
+  TestRoot root;
+  const Simulator simulator(GetParam());
+  simulator.tell("heal");  // it is there
+  writeMarskSettings(std::string_view(GetParam()) == "Marsk" ? 128 : 40);
+  Qel_SetRegIntValue(keys::kShutter, "dwShutterLockCheckInPresent", 1);
+  CQelVornProperty options;
+  ExtraValues extraValues;
+  CMarsk recycler(options, extraValues);
+  Delivered delivered;
+  const auto count = [&](std::size_t unit) {
+    const auto record = std::make_unique<OPERATIONINFO>();
+    recycler.GetOperationInfo(*record);
+    return record->physicalUnits[unit].ulCount;
+  };
+  ASSERT_EQ(recycler.ConnectDevice(), 0);
+  ASSERT_EQ(recycler.Initialize(true, false), 0);
+
+  EXPECT_EQ(recycler.Dispense({10}, false, delivered), 0);
+  EXPECT_EQ(delivered.amount, 1000u);
+  EXPECT_EQ(recycler.Present(), 0);
+  EXPECT_EQ(simulator.tell("take-notes"), "10");
+  EXPECT_EQ(recycler.CloseShutter(0, false, false), 0);
+  EXPECT_EQ(recycler.Ready(), 0);
+  EXPECT_EQ(count(0), 990);
+
+  simulator.tell("reject-next 1");
+  EXPECT_EQ(recycler.Dispense({10}, false, delivered), 0);
+  simulator.tell("shutter falls-shut");
+  EXPECT_EQ(recycler.Present(), xfs::kPresentItemsLeft);
+  simulator.tell("shutter works");
+  EXPECT_EQ(recycler.Reject(), 0);
+  EXPECT_EQ(simulator.tell("contents"),
+            "A=979 B=1000 C=1000 D=1000 E=1000 reject=11 retract=0 forgery=0 slot=0 shutter=shut");
+  EXPECT_EQ(count(0), 979);
+  EXPECT_EQ(count(kRejectUnit), 11);
+  EXPECT_EQ(simulator.tell("runs 7"), "2");
+}
+
+}  // namespace
