@@ -126,7 +126,7 @@ class CQelTestModule_BL {
   // commands.cpp
   bool send(int unit, const CommandKey& key);
   std::optional<TRAN_DATA_EX> build(int unit, const CommandKey& key);
-  bool write(const TRAN_DATA_EX& command);
+  bool write(TRAN_DATA_EX& command);
   bool isForVariant(const Unit& unit, const std::string& file) const;
   bool sendTraceLog();
   bool sendVersionRead(int unit);

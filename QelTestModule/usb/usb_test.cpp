@@ -67,7 +67,7 @@ class Transport : public testing::Test {
   int write(std::vector<Byte> data, int value = 0) {
     std::vector<Byte> frame(16);
     frame.insert(frame.end(), data.begin(), data.end());
-    const QelUSB_DLL_DATA_EX command{
+    QelUSB_DLL_DATA_EX command{
         .handle = handle, .CtrlMI = 'A', .BulkMI = 'V', .bulkData = std::move(frame), .value = value};
     return QelUSB_Write_Bulk_Ex(&command);
   }
@@ -126,7 +126,7 @@ TEST_F(Transport, OneExchangeByteForByteAndOneMessageForEachResult) {
   EXPECT_EQ(log.frames[0], "c>c041001300004000");
   EXPECT_EQ(log.frames[3], "b<" + hexText(reply.bulkData));
 
-  const QelUSB_DLL_DATA_EX restart{.handle = handle, .CtrlMI = 'Q', .controlData = {9, 9}};
+  QelUSB_DLL_DATA_EX restart{.handle = handle, .CtrlMI = 'Q', .controlData = {9, 9}};
   EXPECT_EQ(QelUSB_Write_Ctrl_Ex(&restart), 0);
   EXPECT_EQ(until(kUsbEnded), "6347");
   EXPECT_EQ(hexText(device.requests().back().bytes), "c051000000004000");

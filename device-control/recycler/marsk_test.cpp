@@ -423,7 +423,8 @@ TEST(MarskKinds, EndWithEqualTables) {
     terminal.bench.takeNotes();
     terminal.recycler->CloseShutter(0, false, false);
     terminal.recycler->Ready();
-    for (const auto& unit : terminal.record()->physicalUnits)
+    const auto record = terminal.record();
+    for (const auto& unit : record->physicalUnits)
       tables[codes == 128] +=
           formatted("%s %d %d %d %d %d %d\n", unit.szPositionName.view(), unit.ulCount, unit.ulCashInCount,
                     unit.ulDispensedCount, unit.ulPresentedCount, unit.ulRejectCount, unit.usPStatus);
