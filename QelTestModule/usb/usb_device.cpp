@@ -116,7 +116,7 @@ int UsbDevice::exchangePlain(Command command, Command& reply) {
   if (frame.empty()) return 0;
   link_.log(&IQelUsbLog::LogSendBulk, frame);  // an image takes a while, and so does the device
   if (!written) return kUsbExchangeFailed;
-  auto answer = link_.read();
+  auto answer = link_.read(command.BulkMI);
   if (!answer) return kUsbExchangeFailed;
   link_.log(&IQelUsbLog::LogRecvBulk, *answer);
   reply.bulkData = std::move(*answer);

@@ -21,6 +21,7 @@ constexpr auto kSlice = milliseconds(50);  // a wait looks so often whether it s
 constexpr auto kQuiet = milliseconds(5);   // an empty pipe stays so for this time
 constexpr std::size_t kFirstRoom = 64 * 1024, kLargestRoom = 4 * 1024 * 1024;
 constexpr Byte kLastSequenceId = 127, kSequencePlace = 7;
+constexpr Byte kSealed = 0xEE;  // how a device with a session of an earlier host answers a plain command
 
 // "1fc9", also with 0x before it; 0 for other text.
 std::uint16_t hexNumber(std::string_view text) {
@@ -120,20 +121,25 @@ bool UsbLink::write(std::span<const Byte> frame) {
   return false;
 }
 
-std::optional<std::vector<Byte>> UsbLink::read(bool askedAgain) {
+std::optional<std::vector<Byte>> UsbLink::read(Byte code) {
   while (auto answer = readTransfer(kAnswerLimit)) {
-    const bool numbered = rules_.common && !askedAgain && answer->size() > kSequencePlace;
-    if (const auto id = numbered ? (*answer)[kSequencePlace] : Byte(0); id < abandoned_.size() && abandoned_[id]) {
-      abandoned_.reset(id);
-      continue;
-    }
-    if (rules_.namesCode && !answer->empty() && answer->front() != BulkMI_) continue;
+    if (code != kAnyCode && isOfAnother(*answer, code)) continue;
     awaited_ = false;
     if (answer->size() >= rules_.toldLength(*answer)) return answer;
     return fail(formatted("the answer ended after %d of %d bytes", answer->size(), rules_.toldLength(*answer)));
   }
   if (rules_.common) abandoned_.set(sequenceId_);
   return std::nullopt;
+}
+
+// The answer to a command that was given up, or to one of an earlier program.
+bool UsbLink::isOfAnother(std::span<const Byte> answer, Byte code) {
+  if (rules_.common && answer.size() > kSequencePlace) {
+    const Byte id = answer[kSequencePlace];
+    if (id < abandoned_.size() && abandoned_[id]) return abandoned_.reset(id), true;
+  }
+  const bool sealed = rules_.common && !answer.empty() && answer.front() == kSealed;
+  return rules_.namesCode && !answer.empty() && answer.front() != code && !sealed;
 }
 
 // To the end of the device's own transfer. One that fills the room exactly ends when nothing more comes.

@@ -154,23 +154,31 @@ TEST_F(Transport, ALossIsNoticedAlsoWhenTheDeviceIsBackAtOnce) {
 // The last program was killed while it waited. Its answer lies ready already, or comes after the next command.
 TEST_F(Transport, AnAnswerToAnEarlierProgramIsDropped) {
   UsbEndpoint checker{machine, kCheckerFraming};
-  Plug plug(checker, root / "usb", {"Ferow"});
+  const Plug plugs[] = {{device, root / "usb", {"Marsk"}}, {checker, root / "usb", {"Ferow"}}};
   machine.answer('D', {.data = {1}});
   machine.answer('V', {.data = {2}});
-  for (const int delay : {0, 100}) {
-    checker.fault({.kind = FaultKind::Slow, .argument = delay, .mi = 'D'});
-    const Byte announcement[8] = {0xC0, 'A', 0, 8, 0, 0, 64};
-    checker.control(announcement);
-    auto taken = checker.write({'D', 0, 0, 0, 0, 0, 0, 0});
-    std::jthread answering(taken->then);
-    if (delay == 0) answering.join();
-    attach("Ferow");
-    until(kUsbOpened);
-    write({});
-    EXPECT_EQ(until(kUsbEnded), "6347");
-    EXPECT_EQ(reply.bulkData[16], 2) << delay;
-    QelUSB_Detach(handle);
-  }
+  const struct {
+    const char* name;
+    UsbEndpoint& endpoint;
+    const char* control;
+    const char* frame;
+    std::size_t dataPlace;
+  } devices[] = {{"Marsk", device, "c041001000004000", "440c0000010000000000000000000000", 24},
+                 {"Ferow", checker, "c041000800004000", "4400000000000000", 16}};
+  for (const auto& [name, endpoint, control, frame, dataPlace] : devices)
+    for (const int delay : {0, 100}) {
+      endpoint.fault({.kind = FaultKind::Slow, .argument = delay, .mi = 'D'});
+      const auto announcement = bytesFromHex(control).value();
+      endpoint.control(std::span(announcement).first<8>());
+      std::jthread answering(endpoint.write(bytesFromHex(frame).value())->then);
+      if (delay == 0) answering.join();
+      attach(name);
+      until(kUsbOpened);
+      write({});
+      EXPECT_EQ(until(kUsbEnded), "6347");
+      EXPECT_EQ(reply.bulkData.at(dataPlace), 2) << name << delay;
+      QelUSB_Detach(handle);
+    }
 }
 
 TEST_F(Transport, OnlyTheRightAndWholeAnswerCounts) {
