@@ -105,6 +105,18 @@ TEST_F(Exchange, NumbersCommandsAndDropsAnswersOfOthers) {
   EXPECT_EQ(GetSequenceID("qel GVorn", &any), 4);
 }
 
+TEST_F(Exchange, FetchesTheLastAnswerAgain) {
+  EXPECT_EQ(run({.bulkMi = 'V', .timeout = kTimeout}), kDevDone);
+  for (const Byte mi : {Byte{0}, Byte{'V'}}) {
+    EXPECT_EQ(run({.commandClass = kAskForLastAnswer, .bulkMi = mi, .timeout = 5'000}), kDevDone);
+    EXPECT_EQ(response.data, counting(40));
+  }
+  const DEV_CMD command{.bulkMi = 'V', .timeout = 5'000};
+  EXPECT_EQ(ExecuteCommandEx("qel GVorn", &command, command.timeout, &response), kDevDone);
+  EXPECT_EQ(response.data, counting(40));
+  EXPECT_EQ(device.runs('V'), 2);
+}
+
 TEST_F(Exchange, NeverTakesADamagedAnswerForSuccess) {
   const auto spoilt = [&](FaultKind kind, int argument) {
     device.fault({kind, argument, Fault::kAlways});

@@ -114,6 +114,7 @@ UsbDevice::Taken UsbDevice::fetchPrevious(const Exchange& exchange, PreviousAnsw
     return *lastId == lostId_ || !settings_.checkSequenceId ? Taken::Yes : Taken::None;
   }
 
+  if (!claim()) return Taken::None;
   AnswerReader answers = reader(command);
   while (const auto head = answers.next(exchange.end)) {
     if (fits(*head, answers, command.bulkMi)) {

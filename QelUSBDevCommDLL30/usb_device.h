@@ -4,8 +4,8 @@
 // goes out as one frame, and its answer comes back on the bulk pipe. A frame that the device may have taken is never
 // sent again: only its answer is asked for again. Everything here runs under the device's lock, but for `cancel`.
 //
-// usb_device.cpp: connection and the two phases. recovery.cpp: reopening, the recovery ladder, lost answers.
-// endpoint_reset.cpp: devices that reset their own endpoint. firmware.cpp: images.
+// usb_device.cpp: connection and control phase. bulk_phase.cpp: the frame and its answer. recovery.cpp: reopening, the
+// recovery ladder, lost answers. endpoint_reset.cpp: devices that reset their own endpoint. firmware.cpp: images.
 #pragma once
 
 #include <atomic>
@@ -106,6 +106,7 @@ class UsbDevice {
   void explain(Fault fault, const ControlFrame& frame, std::span<const Byte> answer) const;
   bool answered(const DEV_CMD& command, std::span<const Byte> answer, DEV_RESP& response);
 
+  bool claim();
   Sent send(const Exchange& exchange);
   std::vector<Byte> commandHead(const Exchange& exchange, std::span<const Byte> data);
   AnswerReader reader(const DEV_CMD& command);

@@ -35,7 +35,6 @@ class Deadline {
   bool passed() const { return Clock::now() >= end_; }
   // At least 1 ms: 0 means "no limit" to a port.
   Waits::Time left() const { return std::max(Waits::Time(1), std::chrono::ceil<Waits::Time>(end_ - Clock::now())); }
-  Deadline atMost(Waits::Time limit) const { return Deadline(std::min(limit, left())); }
 
  private:
   Clock::time_point end_;

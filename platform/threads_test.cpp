@@ -55,6 +55,7 @@ TEST(Event, StaysSetUntilReset) {
 }
 
 TEST(Worker, StopWaitsForTheJobAndDropsTheRest) {
+  TestRoot root;  // a job that throws is traced
   Worker worker;
   std::atomic<int> ended = 0;
   Event started;

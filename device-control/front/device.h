@@ -24,8 +24,8 @@ class CQelVornDev : public ServedDevice {
 
   int Open() override;
   int Close() override;
-  Answer GetInfo(std::uint32_t category, const JsonIn* in) override;
-  Answer Execute(std::uint32_t command, const JsonIn* in) override;
+  ServiceReply GetInfo(std::uint32_t category, const JsonIn* in) override;
+  ServiceReply Execute(std::uint32_t command, const JsonIn* in) override;
 
  private:
   friend struct Dispatch;  // the tables of categories and commands
@@ -39,18 +39,18 @@ class CQelVornDev : public ServedDevice {
   void FireErrorEvents(int result);
 
   // information.cpp
-  Answer OnCdmGetStatus();
-  Answer OnCdmGetCapabilities();
-  Answer OnCdmGetCashUnitInfo();
-  Answer OnCdmGetTellerInfo(const WFSCDMTELLERINFO& request);
-  Answer OnCdmGetCurrencyExp();
-  Answer OnCdmGetMixTypes();
-  Answer OnCdmGetMixTable();
-  Answer OnCdmGetPresentStatus(const PositionInput& position);
+  ServiceReply OnCdmGetStatus();
+  ServiceReply OnCdmGetCapabilities();
+  ServiceReply OnCdmGetCashUnitInfo();
+  ServiceReply OnCdmGetTellerInfo(const WFSCDMTELLERINFO& request);
+  ServiceReply OnCdmGetCurrencyExp();
+  ServiceReply OnCdmGetMixTypes();
+  ServiceReply OnCdmGetMixTable();
+  ServiceReply OnCdmGetPresentStatus(const PositionInput& position);
 
   // dispense.cpp; the choice of notes is denomination.h
-  Answer OnCdmDenominate(const WFSCDMDENOMINATE& request);
-  Answer OnCdmDipsense(const JsonIn* in);
+  ServiceReply OnCdmDenominate(const WFSCDMDENOMINATE& request);
+  ServiceReply OnCdmDipsense(const JsonIn* in);
   Denomination choose(std::uint16_t mixNumber, const std::optional<WFSCDMDENOMINATION>& wanted, bool checkCounts);
   int prepareDispense();
   int dispense(const WFSCDMDISPENSE& request, std::optional<WFSCDMDENOMINATION>& delivered);
@@ -60,17 +60,17 @@ class CQelVornDev : public ServedDevice {
   void tellUnitError(const OPERATIONINFO& record, std::size_t unit, int failure);
 
   // present_retract.cpp
-  Answer OnCdmPresent(const PositionInput& request);
-  Answer OnCdmReject();
-  Answer OnCdmRetract(const WFSCDMRETRACT& request);
-  Answer OnCdmCount(const WFSCDMCOUNT& request);
+  ServiceReply OnCdmPresent(const PositionInput& request);
+  ServiceReply OnCdmReject();
+  ServiceReply OnCdmRetract(const WFSCDMRETRACT& request);
+  ServiceReply OnCdmCount(const WFSCDMCOUNT& request);
   int presentNotes();
   int closeBeforeTakingBack(const DeviceView::Picture& picture, int failure);
   int refusedArea(const Side& side, int area, const OPERATIONINFO& record) const;
 
   // shutters.cpp
-  Answer OnCdmOpenShutter(const std::optional<PositionInput>& request);
-  Answer OnCdmCloseShutter(const std::optional<PositionInput>& request);
+  ServiceReply OnCdmOpenShutter(const std::optional<PositionInput>& request);
+  ServiceReply OnCdmCloseShutter(const std::optional<PositionInput>& request);
   std::optional<int> alreadyThere(const DeviceView::Picture& picture, int refused) const;
 
   // What every handler asks first: 0, or that an exchange is active or the position isn't there.

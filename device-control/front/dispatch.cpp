@@ -17,7 +17,7 @@ bool isReadable(const JsonIn& in, Input& input) {
 }  // namespace
 
 struct Dispatch {
-  using Handler = Answer (*)(CQelVornDev&, const JsonIn*);
+  using Handler = ServiceReply (*)(CQelVornDev&, const JsonIn*);
   struct Row {
     std::uint32_t code;
     const char* name;
@@ -33,7 +33,8 @@ struct Dispatch {
   // The parameter of a handler says what input it needs: a structure, an optional one, or none. One that takes the
   // request itself reads it when it is ready to.
   template <class Input>
-  static Answer callWith(CQelVornDev& device, Answer (CQelVornDev::*handler)(const Input&), const JsonIn* in) {
+  static ServiceReply callWith(CQelVornDev& device, ServiceReply (CQelVornDev::*handler)(const Input&),
+                               const JsonIn* in) {
     Input input;
     if constexpr (json_fields::isOptional<Input>) {
       if (in && !isReadable(*in, input.emplace())) return xfs::kInvalidData;
@@ -42,14 +43,15 @@ struct Dispatch {
     }
     return (device.*handler)(input);
   }
-  static Answer callWith(CQelVornDev& device, Answer (CQelVornDev::*handler)(), const JsonIn*) {
+  static ServiceReply callWith(CQelVornDev& device, ServiceReply (CQelVornDev::*handler)(), const JsonIn*) {
     return (device.*handler)();
   }
-  static Answer callWith(CQelVornDev& device, Answer (CQelVornDev::*handler)(const JsonIn*), const JsonIn* in) {
+  static ServiceReply callWith(CQelVornDev& device, ServiceReply (CQelVornDev::*handler)(const JsonIn*),
+                               const JsonIn* in) {
     return (device.*handler)(in);
   }
   template <auto handler>
-  static Answer call(CQelVornDev& device, const JsonIn* in) {
+  static ServiceReply call(CQelVornDev& device, const JsonIn* in) {
     return callWith(device, handler, in);
   }
 
@@ -131,18 +133,18 @@ const Dispatch::Row Dispatch::kCommands[] = {
     {1351, "vendor CIM set transaction information"},
 };
 
-Answer CQelVornDev::GetInfo(std::uint32_t category, const JsonIn* in) {
+ServiceReply CQelVornDev::GetInfo(std::uint32_t category, const JsonIn* in) {
   constexpr auto kTag = "CQelVornDev::GetInfo";
   const auto* row = Dispatch::find(Dispatch::kCategories, category);
   if (!row) return xfs::kInvalidCategory;
   TraceInformation(kTag, "call %s", row->name);
   if (!row->handler) return xfs::kUnsupportedCategory;
-  Answer answer = row->handler(*this, in);
+  ServiceReply answer = row->handler(*this, in);
   TraceInformation(kTag, "return %d", answer.result);
   return answer;
 }
 
-Answer CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
+ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
   constexpr auto kTag = "CQelVornDev::Execute";
   const std::lock_guard lock(command_);
   struct Registered {  // as long as the command runs, whatever way it ends
@@ -168,7 +170,7 @@ Answer CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
   }
   if (options_.IsUseDeviceStatusBusy()) events_.beginBusy(before.status.device);
   if (row) TraceNormal(kTag, "call %s", row->name);
-  Answer answer = row && row->handler ? row->handler(*this, in) : Answer(xfs::kUnsupportedCommand);
+  ServiceReply answer = row && row->handler ? row->handler(*this, in) : ServiceReply(xfs::kUnsupportedCommand);
   if (command != xfs::kCdmDenominate) view_.refresh();
   if (command == xfs::kCdmReject || command == xfs::kCdmRetract) {
     events_.setDispensing(false);

@@ -42,7 +42,7 @@ void CQelVornDev::tellUnitError(const OPERATIONINFO& record, std::size_t unit, i
   unitErrorTold_ = true;
 }
 
-Answer CQelVornDev::OnCdmDenominate(const WFSCDMDENOMINATE& request) {
+ServiceReply CQelVornDev::OnCdmDenominate(const WFSCDMDENOMINATE& request) {
   if (const int result = refusal(kCdm); result != 0) return result;
   // Counts without an amount ask whether the mix exists.
   if (const auto& wanted = request.lpDenomination;
@@ -57,7 +57,7 @@ Answer CQelVornDev::OnCdmDenominate(const WFSCDMDENOMINATE& request) {
   return {0, toJson(choice.notes)};
 }
 
-Answer CQelVornDev::OnCdmDipsense(const JsonIn* in) {
+ServiceReply CQelVornDev::OnCdmDipsense(const JsonIn* in) {
   recycler_->SetPresentStatus(kNotPresented, true);
   clearLastDispense();
   WFSCDMDISPENSE request;

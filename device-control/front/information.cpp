@@ -28,7 +28,7 @@ std::vector<CurrencyExponent> currencies(const NoteTypes& types) {
 
 }  // namespace
 
-Answer CQelVornDev::OnCdmGetStatus() {
+ServiceReply CQelVornDev::OnCdmGetStatus() {
   const auto status = view_.now().status;
   return {0, toJson(WFSCDMSTATUS{.fwDevice = static_cast<std::uint16_t>(events_.shownState(status.device)),
                                  .fwSafeDoor = status.safeDoor,
@@ -40,7 +40,7 @@ Answer CQelVornDev::OnCdmGetStatus() {
                                  .lpszExtra = host_.extraValues.of(xfs::kCdmStatus)})};
 }
 
-Answer CQelVornDev::OnCdmGetCapabilities() {
+ServiceReply CQelVornDev::OnCdmGetCapabilities() {
   const auto& caps = capabilities_;
   return {0, toJson(WFSCDMCAPS{.fwType = caps.type,
                                .wMaxDispenseItems = caps.maxDispenseItems,
@@ -62,7 +62,7 @@ Answer CQelVornDev::OnCdmGetCapabilities() {
                                .lpszExtra = host_.extraValues.of(xfs::kCdmCapabilities)})};
 }
 
-Answer CQelVornDev::OnCdmGetCashUnitInfo() {
+ServiceReply CQelVornDev::OnCdmGetCashUnitInfo() {
   const auto picture = view_.now();
   const bool physicalCounts = !(options_.GetConvPCU2LCU() & 0x1000);
   WFSCDMCUINFO info;
@@ -70,18 +70,18 @@ Answer CQelVornDev::OnCdmGetCashUnitInfo() {
   return {0, toJson(info)};
 }
 
-Answer CQelVornDev::OnCdmGetTellerInfo(const WFSCDMTELLERINFO&) {
+ServiceReply CQelVornDev::OnCdmGetTellerInfo(const WFSCDMTELLERINFO&) {
   TraceError("CQelVornDev::OnCdmGetTellerInfo", "Not supported category.");
   return xfs::kUnsupportedCategory;
 }
 
-Answer CQelVornDev::OnCdmGetCurrencyExp() {
+ServiceReply CQelVornDev::OnCdmGetCurrencyExp() {
   auto exponents = currencies(view_.now().record->noteTypes);
   if (exponents.empty()) return 0;
   return {0, toJson(exponents)};
 }
 
-Answer CQelVornDev::OnCdmGetMixTypes() {
+ServiceReply CQelVornDev::OnCdmGetMixTypes() {
   constexpr std::uint16_t kByAlgorithm = 1;
   std::vector<WFSCDMMIXTYPE> types;
   for (const auto& type : mix_.mixTypes())
@@ -89,9 +89,9 @@ Answer CQelVornDev::OnCdmGetMixTypes() {
   return {0, toJson(types)};
 }
 
-Answer CQelVornDev::OnCdmGetMixTable() { return xfs::kInvalidMixNumber; }  // there are none
+ServiceReply CQelVornDev::OnCdmGetMixTable() { return xfs::kInvalidMixNumber; }  // there are none
 
-Answer CQelVornDev::OnCdmGetPresentStatus(const PositionInput&) {
+ServiceReply CQelVornDev::OnCdmGetPresentStatus(const PositionInput&) {
   const auto picture = view_.now();
   const auto& presented = picture.record->presented;
   WFSCDMPRESENTSTATUS status{.lpDenomination = {.cCurrencyID = printable(presented.currency.view()),

@@ -41,7 +41,7 @@ int CQelVornDev::presentNotes() {
   return result;
 }
 
-Answer CQelVornDev::OnCdmPresent(const PositionInput& request) {
+ServiceReply CQelVornDev::OnCdmPresent(const PositionInput& request) {
   constexpr auto kTag = "CQelVornDev::OnCdmPresent";
   if (const int result = refusal(kCdm, request.fwPosition); result != 0) return result;
   auto picture = view_.refresh();
@@ -74,7 +74,7 @@ int CQelVornDev::closeBeforeTakingBack(const DeviceView::Picture& picture, int f
   return failure;
 }
 
-Answer CQelVornDev::OnCdmReject() {
+ServiceReply CQelVornDev::OnCdmReject() {
   recycler_->ResetSerialInfoFile(0);
   if (const int result = refusal(kCdm); result != 0) return result;
   const auto picture = view_.refresh();
@@ -98,7 +98,7 @@ int CQelVornDev::refusedArea(const Side& side, int area, const OPERATIONINFO& re
   return side.refusedArea;
 }
 
-Answer CQelVornDev::OnCdmRetract(const WFSCDMRETRACT& request) {
+ServiceReply CQelVornDev::OnCdmRetract(const WFSCDMRETRACT& request) {
   constexpr auto kTag = "CQelVornDev::OnCdmRetract";
   const auto endCashIn = [&] {
     TraceNormal(kTag, "cash-in transaction ended by RETRACT(CDM)");
@@ -140,7 +140,7 @@ Answer CQelVornDev::OnCdmRetract(const WFSCDMRETRACT& request) {
   return xfs::kItemsTaken;
 }
 
-Answer CQelVornDev::OnCdmCount(const WFSCDMCOUNT& request) {
+ServiceReply CQelVornDev::OnCdmCount(const WFSCDMCOUNT& request) {
   if (const int result = refusal(kCdm, request.fwPosition); result != 0) return result;
   const auto& name = request.lpPhysicalPositionName;
   const auto picture = view_.now();

@@ -175,7 +175,7 @@ void ServiceHost::run(const RequestPtr& request) {
     request->begun = Clock::now();
     if (!question) running_ = request;
   }
-  Answer answer;
+  ServiceReply answer;
   std::string wrong;
   try {
     answer = perform(*request, wrong);
@@ -192,7 +192,7 @@ void ServiceHost::run(const RequestPtr& request) {
   if (!question) running_.reset();
 }
 
-Answer ServiceHost::perform(const Request& request, std::string& wrong) {
+ServiceReply ServiceHost::perform(const Request& request, std::string& wrong) {
   const bool open = isOpen(request.client);
   if (open == (request.kind == Request::Kind::Open)) {
     wrong = open ? "open already" : "not open";
@@ -232,7 +232,7 @@ int ServiceHost::leave(std::optional<Client> client) {
   return device_->Close();
 }
 
-void ServiceHost::tell(const Request& request, const Answer& answer) {
+void ServiceHost::tell(const Request& request, const ServiceReply& answer) {
   JsonOut line{{"id", *request.id}, {"result", answer.result}};
   if (answer.out) line["out"] = *answer.out;
   server_.send(request.client, lineOf(line));

@@ -22,8 +22,8 @@
 #include "platform/worker.h"
 
 // What a request answers: a result code, and data also when the code is an error.
-struct Answer {
-  Answer(int code = 0, std::optional<JsonOut> data = {}) : result(code), out(std::move(data)) {}
+struct ServiceReply {
+  ServiceReply(int code = 0, std::optional<JsonOut> data = {}) : result(code), out(std::move(data)) {}
 
   int result;
   std::optional<JsonOut> out;
@@ -36,8 +36,8 @@ class ServedDevice {
   virtual int Open() = 0;
   virtual int Close() = 0;
   // Beside a command, and several at once. `in` is null when the request has none.
-  virtual Answer GetInfo(std::uint32_t category, const JsonIn* in) = 0;
-  virtual Answer Execute(std::uint32_t command, const JsonIn* in) = 0;
+  virtual ServiceReply GetInfo(std::uint32_t category, const JsonIn* in) = 0;
+  virtual ServiceReply Execute(std::uint32_t command, const JsonIn* in) = 0;
   virtual bool isSlow([[maybe_unused]] std::uint32_t category) const { return false; }
 };
 
@@ -81,12 +81,12 @@ class ServiceHost : LineServer::Receiver {
   void dropRequests(Client client);
   void abandon(Request& request);
   void run(const RequestPtr& request);
-  Answer perform(const Request& request, std::string& wrong);
+  ServiceReply perform(const Request& request, std::string& wrong);
   int enter(Client client);
   int leave(std::optional<Client> client);  // without a client: all of them
   bool isOpen(Client client) const;
   RequestPtr running() const;
-  void tell(const Request& request, const Answer& answer);
+  void tell(const Request& request, const ServiceReply& answer);
   void refuse(const Request& request, const std::string& why);
 
   const std::string name_;

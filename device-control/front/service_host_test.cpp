@@ -19,11 +19,11 @@ class Device : public ServedDevice {
 
   int Open() override { return ++opened, 0; }
   int Close() override { return ++closed, 0; }
-  Answer GetInfo(std::uint32_t category, const JsonIn* in) override {
+  ServiceReply GetInfo(std::uint32_t category, const JsonIn* in) override {
     if (category == 9) release.wait();
     return {0, JsonOut{{"category", category}, {"in", in != nullptr}}};
   }
-  Answer Execute(std::uint32_t command, const JsonIn*) override {
+  ServiceReply Execute(std::uint32_t command, const JsonIn*) override {
     started.set();
     if (command == 3) throw std::runtime_error("a fault");
     if (command == 2) {

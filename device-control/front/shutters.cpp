@@ -21,7 +21,7 @@ std::optional<int> CQelVornDev::alreadyThere(const DeviceView::Picture& picture,
   return 0;
 }
 
-Answer CQelVornDev::OnCdmOpenShutter(const std::optional<PositionInput>& request) {
+ServiceReply CQelVornDev::OnCdmOpenShutter(const std::optional<PositionInput>& request) {
   if (const int result = refusal(kCdm, positionOf(request)); result != 0) return result;
   const auto before = view_.refresh();
   if (before.status.output.shutter == kShutterOpen)
@@ -33,7 +33,7 @@ Answer CQelVornDev::OnCdmOpenShutter(const std::optional<PositionInput>& request
   return status.device != kDeviceOffline && status.output.shutter != kShutterOpen ? xfs::kShutterNotOpen : result;
 }
 
-Answer CQelVornDev::OnCdmCloseShutter(const std::optional<PositionInput>& request) {
+ServiceReply CQelVornDev::OnCdmCloseShutter(const std::optional<PositionInput>& request) {
   if (const int result = refusal(kCdm, positionOf(request)); result != 0) return result;
   const auto before = view_.refresh();
   if (recycler_->GetShutterStatus(Shutter::Both) == kShutterClosed)

@@ -137,7 +137,6 @@ int SystemInfo::negotiate() {
 }
 
 int SystemInfo::read() {
-  configurationChanged_ = false;
   bool signedCounts;
   const auto answer = runner_.run(commands::kSystemInfo, request(signedCounts));
   if (!answer.arrived) return answer.code;
@@ -287,7 +286,6 @@ bool SystemInfo::isConfigured(const OPERATIONINFO& record, std::size_t noteTypes
 // Other options need other tables. The device gives the contents again; what it doesn't keep moves over.
 void SystemInfo::rebuild(OPERATIONINFO& record, const SystemReply& system) {
   TraceAlways(kTag, "## Change configuration ##");
-  configurationChanged_ = true;
   otherCurrencies_ = false;
   units_.setStartUp(true);
   const auto before = record.physicalUnits;
