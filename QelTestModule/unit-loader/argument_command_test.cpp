@@ -98,7 +98,7 @@ TEST_F(Command, IsRefusedBeforeAnythingIsSent) {
     EXPECT_NE(reason, "");
     EXPECT_TRUE(unit.main.requests().empty() && unit.checker.requests().empty()) << line;
   }
-  for (const char* value : {"THIS/missing_gaddow_main.bin", "THIS/Marsk_Gaddow_RBU.bin"})
+  for (const char* value : {"THIS/missing_gaddow_main.bin", "THIS/Marsk_Gaddow_RBU.bin", "THIS", "THIS/Config"})
     EXPECT_EQ(run(std::string("-U:Marsk -C:D -S:MAIN:EPAP -V:") + value), kArgWrongSubCommand) << value;
   EXPECT_EQ(unit.main.runs('D'), 0);
 }
