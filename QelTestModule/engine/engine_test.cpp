@@ -41,7 +41,7 @@ struct Recycler {
     main.restartTime = milliseconds(20);
   }
   void setCapability(Byte capability) {
-    marsk.with([&](MarskState& state) { state.capability = capability; });
+    marsk.with([&](marsk::State& state) { state.capability = capability; });
   }
 
   Marsk marsk;
