@@ -41,7 +41,7 @@ struct Recycler {
     main.restartTime = milliseconds(20);
   }
   void setCapability(Byte capability) {
-    marsk.with([&](marsk::State& state) { state.capability = capability; });
+    marsk.with([&](auto& state) { state.capability = capability; });
   }
 
   Marsk marsk;
@@ -204,20 +204,24 @@ TEST_F(Engine, AHundredRoundsLeaveNoThreadAndNoDescriptor) {
 }
 
 TEST_F(Engine, ASilentOrLateDeviceNeverPassesForOneThatAnswered) {
+  const SendWaits shortWaits{.answer = milliseconds(300), .slowAnswer = milliseconds(300)};
   Recycler device(root / "usb");
-  engine.waits = {.answer = milliseconds(700), .slowAnswer = milliseconds(700)};
   ASSERT_TRUE(connect());
   device.main.fault({.kind = FaultKind::Silent, .mi = 'V'});
+  engine.waits = shortWaits;
   EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 0);
   EXPECT_TRUE(until(WM_TM_COMM_STATE));
+  engine.waits = {};
   EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
 
   // The first image's answer comes while the second one is on its way.
   device.marsk.restarts = false;
-  device.main.fault({.kind = FaultKind::Slow, .argument = 900, .mi = 'D'});
+  device.main.fault({.kind = FaultKind::Slow, .argument = 500, .mi = 'D'});
   const auto path = file("GADDOW_main");
+  engine.waits = shortWaits;
   EXPECT_EQ(run([&] { return engine.DownloadBin(path, "MAIN", ""); }), kDownloadUnanswered);
   EXPECT_TRUE(until(WM_TM_COMM_STATE));
+  engine.waits = {};
   device.main.fault({.kind = FaultKind::Slow, .argument = 100, .mi = 'D'});
   EXPECT_EQ(run([&] { return engine.DownloadBin(path, "MAIN", ""); }), kDownloadSent);
   EXPECT_EQ(device.main.runs('D'), 2);

@@ -100,7 +100,7 @@ class CQelTestModule_BL {
 
   // What the operator must see. Without it messages go to standard error; the toolkit log has them in any case.
   std::function<void(const std::string&)> showMessage;
-  SendWaits waits;  // before `Initialize`
+  SendWaits waits;  // for answers from the next command on, for restarts from the next `Initialize` on
 
  private:
   struct Unit {
