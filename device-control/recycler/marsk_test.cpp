@@ -211,6 +211,18 @@ TEST_P(Marsk, AShortPayoutTellsWhatCameOut) {
   EXPECT_EQ(differences(), "");
 }
 
+// The device takes 100 notes at once.
+TEST_P(Marsk, ARejectThatLeavesNotesInTheSlotFails) {
+  Qel_SetRegIntValue(keys::kBcConfig, "dwSerialNumber", 1);  // a single attempt
+  startReady();
+  EXPECT_EQ(recycler->Dispense({150}, false, delivered), 0);
+  EXPECT_EQ(recycler->Reject(), xfs::kHardwareError);
+  EXPECT_EQ(bench.notesInSlot(), 50);
+  EXPECT_EQ(recycler->Reject(), 0);
+  EXPECT_EQ(bench.notesInSlot(), 0);
+  EXPECT_EQ(differences(), "");
+}
+
 TEST_P(Marsk, RefusesWhatItCannotGiveWithoutAskingTheDevice) {
   startReady();
   EXPECT_EQ(recycler->Dispense({70'000}, false, delivered), xfs::kNotDispensable);
