@@ -175,6 +175,15 @@ TEST_P(Marsk, AFailedOpenIsJudgedByWhereTheNotesAre) {
     EXPECT_EQ(recycler->Present(), result) << static_cast<int>(shutter);
     bench.machine.setShutter(Shutter::Works);
   }
+  // Without the device's word a note may be gone.
+  startReady();
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
+  bench.machine.setShutter(Shutter::FallsShut);
+  bench.loseAnswer('E');
+  EXPECT_EQ(recycler->Present(), xfs::kPresentItemsLeft);
+  bench.machine.setShutter(Shutter::Works);
+  bench.endpoint.clearFaults();
+
   startReady();
   EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
   bench.afterCommand = [&](char mi, DEV_RESP&) { bench.unplug(mi == 's'); };  // right before the open
