@@ -13,25 +13,35 @@ constexpr int kMostFailedCloses = 3;  // then the notes count as taken: nothing 
 
 }  // namespace
 
+void CustomerPosition::watchInput(bool insertionDue) {
+  watch_ = Watch::PayIn;
+  insertionDue_ = insertionDue;
+  failedCloses_ = 0;
+}
+
 void CustomerPosition::takeOver() {
-  output_ = false;
+  watch_ = Watch::Nothing;
+  failedCloses_ = 0;
   host_.options.SetCloseShutterPending(false);
 }
 
-bool CustomerPosition::look() { return output_ && lookAtOutput(); }
+bool CustomerPosition::look() {
+  if (watch_ == Watch::PayIn) lookAtPayIn();
+  return watch_ == Watch::Payout && lookAtPayout();
+}
 
-bool CustomerPosition::hasSkewedNote() const {
+bool CustomerPosition::hasSkewedNote(const std::function<bool()>& ended) const {
   const auto end = Clock::now() + std::chrono::milliseconds(host_.options.GetSleep4CashInIfAutoShutter());
   while (!recycler_.CashInSkewNote(1)) {
-    if (Clock::now() >= end) return false;
+    if (Clock::now() >= end || ended()) return false;
     std::this_thread::sleep_for(waits_.position);
   }
   return true;
 }
 
-bool CustomerPosition::close(const DeviceView::Picture& picture) {
+bool CustomerPosition::close() {
   const bool outer = host_.options.GetSysConfigValue("OutterShutter", 1) != 0;
-  const int result = recycler_.CloseShutter(outer ? 4 : 0, picture.closesByMode(), false);
+  const int result = recycler_.CloseShutter(outer ? 4 : 0, view_.now().closesByMode(), false);
   if (result == 0) {
     failedCloses_ = 0;
   } else {
@@ -41,9 +51,9 @@ bool CustomerPosition::close(const DeviceView::Picture& picture) {
   return result == 0;
 }
 
-bool CustomerPosition::lookAtOutput() {
-  auto picture = view_.now();
-  if (picture.status.output.status != 0 || picture.status.input.hand) {
+bool CustomerPosition::lookAtPayout() {
+  const auto before = view_.now().status;
+  if (before.output.status != 0 || before.input.hand) {
     failedCloses_ = 0;
     return false;
   }
@@ -51,9 +61,9 @@ bool CustomerPosition::lookAtOutput() {
   if (hasSkewedNote() && !host_.options.GetCloseShutterPending()) return false;
   host_.options.SetCloseShutterPending(false);
   TraceNormal(kTag, "Items have been removed");
-  const bool closed = close(picture);
-  picture = view_.refresh();
-  const auto& slot = picture.status.output;
+  const bool closed = close();
+  const auto status = view_.refresh().status;
+  const auto& slot = status.output;
   if (slot.status != 0 || (slot.shutter != kShutterClosed && failedCloses_ < kMostFailedCloses)) {
     TraceNormal(kTag, "Customer dropped items");
     if (slot.shutter == kShutterOpen)
@@ -64,11 +74,44 @@ bool CustomerPosition::lookAtOutput() {
     return false;
   }
   events_.attach(309, JsonOut{{"fwPosition", 0}});
-  if (host_.options.GetSystemEvent() & 1) events_.attachState(picture.status.device);
+  if (host_.options.GetSystemEvent() & 1) events_.attachState(status.device);
   events_.setDispensing(false);
-  output_ = false;
-  failedCloses_ = 0;
+  takeOver();
   if (closed) recycler_.Ready();
   view_.refresh();
   return true;
+}
+
+void CustomerPosition::lookAtPayIn() {
+  const auto slot = view_.now().status.input;
+  const bool ours = isShutterOurs(host_.options);
+  if (slot.status == 1 && insertionDue_) {
+    if (host_.options.IsCheckHandSensorWhenInsert() && !ours && slot.hand) return;
+    TraceNormal(kTag, "Items have been inserted");
+    events_.attachAtSlot(1311);
+    insertionDue_ = false;
+  }
+  if (slot.status != 0 || slot.hand) return;
+  if (!ours && !closeWhenEmpty_) {  // the application closes
+    if (!insertionDue_) {
+      TraceNormal(kTag, "Items have been removed");
+      events_.attachAtSlot(1307);
+    }
+    insertionDue_ = true;
+    return;
+  }
+  TraceNormal(kTag, "Items have been removed");
+  close();
+  const auto after = view_.refresh().status.output;
+  if (after.shutter == kShutterClosed && after.status == 0) return endPayIn(true);
+  TraceNormal(kTag, "Customer dropped items");
+  if (failedCloses_ >= kMostFailedCloses) return endPayIn(false);
+  recycler_.OpenShutter(512, false);
+}
+
+void CustomerPosition::endPayIn(bool tell) {
+  if (tell) events_.attachAtSlot(1307);
+  takeOver();
+  insertionDue_ = true;
+  closeWhenEmpty_ = false;
 }

@@ -56,6 +56,7 @@ int CQelVornDev::Open() {
     return result;
   }
   recycler_->GetConfiguration(capabilities_);
+  events_.setPositions(capabilities_.positions);
   const auto p6 = options_.GetP6Control();
   host_.extraValues.publish(xfs::kCimCapabilities, "P6", p6 == 3 ? "2" : p6 == 1 ? "1" : "");
   if (options_.GetReportExtraInfo()) host_.extraValues.publish(xfs::kCdmCapabilities, "Version", kVersion);
@@ -160,9 +161,4 @@ int CQelVornDev::refusal(const Side& side, int position) const {
     return side.code(xfs::kUnsupportedPosition);
   }
   return 0;
-}
-
-std::optional<JsonOut> CQelVornDev::positionData() const {
-  if ((options_.GetServiceVersion() & 0xFF) < 16) return {};
-  return JsonOut{{"fwPosition", capabilities_.positions}};
 }

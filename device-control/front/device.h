@@ -9,6 +9,7 @@
 #include <string>
 
 #include "device-control/front/cdm_types.h"
+#include "device-control/front/cim_types.h"
 #include "device-control/front/customer_position.h"
 #include "device-control/front/denomination.h"
 #include "device-control/front/device_view.h"
@@ -26,9 +27,25 @@ class CQelVornDev : public ServedDevice {
   int Close() override;
   ServiceReply GetInfo(std::uint32_t category, const JsonIn* in) override;
   ServiceReply Execute(std::uint32_t command, const JsonIn* in) override;
+  bool isSlow(std::uint32_t category) const override { return category == 1309; }  // reads from the bill checker
 
  private:
   friend struct Dispatch;  // the tables of categories and commands
+
+  // A customer who puts notes into the slot.
+  struct Insertion {
+    bool told = false;        // that there are notes
+    bool skewDue = false;     // nobody was told yet that one lies askew
+    bool handedBack = false;  // the shutter stands open over notes that it couldn't take
+    bool closeRequired = false;
+    int failedCloses = 0;
+    int ending = 0;  // -48 or -4: the time is up, or the command was cancelled
+  };
+  struct Removal {
+    std::uint16_t reopenWith;
+    bool endsOnCancel;
+    bool checksDevice;  // offline after the last close is an error
+  };
 
   // device.cpp
   void Run(const std::stop_token& stop);  // the monitor
@@ -48,6 +65,18 @@ class CQelVornDev : public ServedDevice {
   ServiceReply OnCdmGetMixTable();
   ServiceReply OnCdmGetPresentStatus(const PositionInput& position);
 
+  ServiceReply OnCimGetStatus();
+  ServiceReply OnCimGetCapabilities();
+  ServiceReply OnCimGetCashUnitInfo();
+  ServiceReply OnCimGetTellerInfo(const WFSCDMTELLERINFO& request);
+  ServiceReply OnCimGetCurrencyExp();
+  ServiceReply OnCimGetBankNoteTypes();
+  ServiceReply OnCimGetCashInStatus();
+  ServiceReply OnCimGetP6Info();
+  ServiceReply OnCimGetP6Signature(const WFSCIMGETP6SIGNATURE& request);
+  ServiceReply OnCimGetItemInfo(const WFSCIMGETITEMINFO& request);
+  ServiceReply OnCimGetPositionCapabilities();
+
   // dispense.cpp; the choice of notes is denomination.h
   ServiceReply OnCdmDenominate(const WFSCDMDENOMINATE& request);
   ServiceReply OnCdmDipsense(const JsonIn* in);
@@ -65,18 +94,63 @@ class CQelVornDev : public ServedDevice {
   ServiceReply OnCdmRetract(const WFSCDMRETRACT& request);
   ServiceReply OnCdmCount(const WFSCDMCOUNT& request);
   int presentNotes();
+  ServiceReply OnCimRetract(const WFSCDMRETRACT& request);
   int closeBeforeTakingBack(const DeviceView::Picture& picture, int failure);
+  int outcomeOfRetract(const Side& side, int area, const DeviceView::Picture& before, const DeviceView::Picture& after,
+                       bool seen);
   int refusedArea(const Side& side, int area, const OPERATIONINFO& record) const;
 
   // shutters.cpp
   ServiceReply OnCdmOpenShutter(const std::optional<PositionInput>& request);
   ServiceReply OnCdmCloseShutter(const std::optional<PositionInput>& request);
+  int openForCashIn(const DeviceView::Picture& picture);
   std::optional<int> alreadyThere(const DeviceView::Picture& picture, int refused) const;
+
+  ServiceReply OnCimOpenShutter(const std::optional<PositionInput>& request);
+  ServiceReply OnCimCloseShutter(const std::optional<PositionInput>& request);
+
+  // cash_in.cpp
+  ServiceReply OnCimCashInStart(const WFSCIMCASHINSTART& request);
+  ServiceReply OnCimCashIn();
+  ServiceReply OnCimCashInEnd();
+  ServiceReply OnCimCashInRollback();
+  int refusalOfCashIn(const DeviceView::Picture& picture) const;
+  std::optional<int> checkApplicationsShutter();
+  ServiceReply count(Insertion& insertion);
+  int giveRefusedBack(bool full);
+  int closeForgottenShutter(bool always = false);
+  int getReady();
+  void tellItemInfo();
+  void tellP6(const NOTENUMBERLIST& notes);
+
+  // insertion.cpp
+  struct Step {
+    enum class To { Again, Count, End } to = To::Again;
+    int answer = 0;
+    static Step count() { return {To::Count}; }
+    static Step end(int answer, const char* why);
+  };
+  std::optional<int> awaitNotes(Insertion& insertion);
+  Step passAtSlot(Insertion& insertion);
+  Step waitAtEmptySlot(Insertion& insertion);
+  Step closeAfterTaking(Insertion& insertion);
+  Step giveBackAfterCancel(Insertion& insertion);
+  Step takeNotes(Insertion& insertion);
+  Step leaveSkewed(Insertion& insertion, int skewed);
+  Step retryClose(Insertion& insertion);
+  Step openAgain(std::uint16_t position);
+  int endingOfCommand() const;  // -4 or -48 once it was cancelled or its time is up
+  int waitForRemoval(const Removal& removal);
+  int WaitRemovalAfterCancel();
+  int ReopenAfterRefusal(Insertion& insertion);
+  int CashInSkewTimeCheck();
+  int closeGuarded(std::uint16_t position);
+  bool failsTooOften(int failedCloses);
+  void tellInserted(Insertion& insertion);
+  void tellSkewed();
 
   // What every handler asks first: 0, or that an exchange is active or the position isn't there.
   int refusal(const Side& side, int position = 0) const;
-  // Of events about the slot; later service versions tell the positions.
-  std::optional<JsonOut> positionData() const;
 
   ServiceHost& programs_;
   Host& host_;

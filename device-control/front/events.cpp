@@ -70,6 +70,13 @@ void EventQueue::attach(int code, std::optional<JsonOut> data) {
   push({Event::Kind::Coded, code, 0, std::move(data)});
 }
 
+void EventQueue::attachAtSlot(int code) {
+  if (isLaterVersion())
+    attach(code, JsonOut{{"fwPosition", positions_.load()}});
+  else
+    attach(code);
+}
+
 void EventQueue::attachState(int state) {
   TraceInformation("CQelVornDev::AttachEvent", "EventCode=[%d], Status=[%d]", 4, state);
   push({Event::Kind::State, state});
@@ -107,7 +114,7 @@ void EventQueue::handOnCoded(const Event& event) {
   constexpr auto kTag = "CQelVornDev::AttemptFireEvent";
   if (route->cashUnits && dispensing_ && options_.IsDisableCimCstEvent())
     return TraceNormal(kTag, "Disable POST_SERVICE_EVENT(%d)", event.code);
-  if (route->later && (options_.GetServiceVersion() & 0xFF) < 16) return;
+  if (route->later && !isLaterVersion()) return;
   const bool execute = route->way == Way::Execute;
   TraceNormal(kTag, execute ? "####call POST_EXEE_EVENT(%d)" : "call POST_SERVICE_EVENT(%d)", event.code);
   host_.postEvent(route->way, event.code, event.data);

@@ -18,6 +18,10 @@ class EventQueue {
   EventQueue(ServiceHost& host, const CQelVornProperty& options) : host_(host), options_(options) {}
 
   void attach(int code, std::optional<JsonOut> data = {});
+  // About notes in the slot. Later service versions tell the positions of the device with it.
+  void attachAtSlot(int code);
+  bool isLaterVersion() const { return (options_.GetServiceVersion() & 0xFF) >= 16; }
+  void setPositions(std::uint16_t positions) { positions_ = positions; }
   void attachState(int state);
   void attachSystem(int kind, int action, std::string text);
   void post();  // returns when everything queued before is with the host
@@ -46,6 +50,7 @@ class EventQueue {
 
   ServiceHost& host_;
   const CQelVornProperty& options_;
+  std::atomic<std::uint16_t> positions_ = 0;
   std::atomic<bool> dispensing_ = false;
   std::atomic<int> busyFrom_ = kNotBusy;
 

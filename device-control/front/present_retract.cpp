@@ -98,6 +98,28 @@ int CQelVornDev::refusedArea(const Side& side, int area, const OPERATIONINFO& re
   return side.refusedArea;
 }
 
+// What the counts tell of a retract that the recycler calls good.
+int CQelVornDev::outcomeOfRetract(const Side& side, int area, const DeviceView::Picture& before,
+                                  const DeviceView::Picture& after, bool seen) {
+  const bool changed =
+      isCountChanged(kCdm, *before.record, *after.record) || isCountChanged(kCim, *before.record, *after.record);
+  TraceNormal("CQelVornDev::Execute", "Items were removed %d %d", options_.GetRjToCashInIfBinFull(), int{changed});
+  if (changed) return 0;
+  if (!seen) {
+    TraceError("CQelVornDev::Execute", "There were no Items");
+    return side.code(xfs::kNoItems);
+  }
+  const bool inStacker =
+      (options_.IsRetractToCSM() && before.status.dispenseStacker == 1) ||
+      (side.service == Service::Cim && options_.IsRetractToCSMMode2() && before.status.cashInStacker == 1);
+  if (area == kToEscrow && inStacker) {
+    TraceNormal("CQelVornDev::Execute", "Items were Items in the intermediateStacker.");
+    return 0;
+  }
+  TraceError("CQelVornDev::Execute", "Items were removed before the operation was complete");
+  return side.code(xfs::kItemsTaken);
+}
+
 ServiceReply CQelVornDev::OnCdmRetract(const WFSCDMRETRACT& request) {
   constexpr auto kTag = "CQelVornDev::OnCdmRetract";
   const auto endCashIn = [&] {
@@ -115,29 +137,37 @@ ServiceReply CQelVornDev::OnCdmRetract(const WFSCDMRETRACT& request) {
     return xfs::kNoItems;
   }
   if (const int result = closeBeforeTakingBack(before, xfs::kShutterNotClosed); result != 0) return result;
-  const int result =
-      recycler_->Retract({request.fwOutputPosition, recyclerArea(request.usRetractArea), request.usIndex});
+  int result = recycler_->Retract({request.fwOutputPosition, recyclerArea(request.usRetractArea), request.usIndex});
   endCashIn();
   if (result != 0) return result;
+  result = outcomeOfRetract(kCdm, request.usRetractArea, before, view_.refresh(), seen);
+  if (result == xfs::kItemsTaken && options_.IsReportItemsTakenEvent()) events_.attach(309, JsonOut{{"fwPosition", 0}});
+  return result;
+}
 
-  const auto after = view_.refresh();
-  const bool cdmChanged = isCountChanged(kCdm, *before.record, *after.record);
-  TraceNormal(kTag, "Items were removed %d %d", options_.GetRjToCashInIfBinFull(), int{cdmChanged});
-  if (cdmChanged || isCountChanged(kCim, *before.record, *after.record)) return 0;
-  if (!seen) {
-    TraceError(kTag, "There were no Items");
-    return xfs::kNoItems;
+ServiceReply CQelVornDev::OnCimRetract(const WFSCDMRETRACT& request) {
+  recycler_->ResetSerialInfoFile(0);
+  if (const int result = refusal(kCim); result != 0) return result;
+  const auto before = view_.refresh();
+  if (const int result = refusedArea(kCim, request.usRetractArea, *before.record); result != 0) return result;
+  const bool seen = !isEmpty(before.status) || before.status.cashInStacker != 0 || before.status.input.status != 0;
+  if (const int result = closeBeforeTakingBack(before, xfs::kCimShutterNotClosed); result != 0) return result;
+
+  std::optional<JsonOut> out;
+  int result = xfs::kCimNoItems;
+  if (seen || options_.GetForceRetract()) {
+    result = recycler_->Retract({request.fwOutputPosition, request.usRetractArea, request.usIndex});
+    const auto after = view_.refresh();
+    if (events_.isLaterVersion() && recycler_->GetP6EventState()) events_.attach(1315, OnCimGetP6Info().out);
+    tellItemInfo();
+    if (auto units = changedCimUnits(*before.record, *after.record)) out = toJson(*units);
+    if (result == 0) result = outcomeOfRetract(kCim, request.usRetractArea, before, after, seen);
   }
-  if (options_.IsRetractToCSM() && request.usRetractArea == kToEscrow && before.status.dispenseStacker == 1) {
-    TraceNormal(kTag, "Items were Items in the intermediateStacker.");
-    return 0;
-  }
-  TraceError(kTag, "Items were removed before the operation was complete");
-  if (options_.IsReportItemsTakenEvent()) {
-    events_.attach(309, JsonOut{{"fwPosition", 0}});
-    TraceNormal(kTag, "Report WFS_SRVE_CDM_ITEMSTAKEN!!");
-  }
-  return xfs::kItemsTaken;
+  TraceNormal("CQelVornDev::OnCimRetract", "cash-in transaction ended by RETRACT");
+  recycler_->SetCashInStatus(result == 0 ? kCashInRetracted : kCashInUnknown, xfs::kCimRetract);
+  position_.closeWhenEmpty(false);
+  if (result == xfs::kCimItemsTaken && options_.IsReportItemsTakenEvent()) events_.attachAtSlot(1307);
+  return {result, std::move(out)};
 }
 
 ServiceReply CQelVornDev::OnCdmCount(const WFSCDMCOUNT& request) {

@@ -5,6 +5,8 @@
 
 namespace {
 
+constexpr int kReadyFailed = -100;  // of the recycler: it couldn't get ready to take notes
+
 int positionOf(const std::optional<PositionInput>& request) { return request ? request->fwPosition : 0; }
 
 }  // namespace
@@ -41,9 +43,55 @@ ServiceReply CQelVornDev::OnCdmCloseShutter(const std::optional<PositionInput>& 
   position_.takeOver();
   const int result = recycler_->CloseShutter(0, before.closesByMode(), false);
   const auto status = view_.refresh().status;
-  if (before.status.output.status == 1 && status.output.status == 0) events_.attach(309, positionData());
-  if (before.status.output.status == 0 && status.output.status == 1) events_.attach(1311, positionData());
+  if (before.status.output.status == 1 && status.output.status == 0) events_.attachAtSlot(309);
+  if (before.status.output.status == 0 && status.output.status == 1) events_.attachAtSlot(1311);
   if (result == 0) return 0;
   if (status.output.status == 1) position_.presented();
   return status.device != kDeviceOffline && status.output.shutter != kShutterClosed ? xfs::kShutterNotClosed : result;
+}
+
+// 1306 opens for what lies in the slot, for a pay-in, or just so.
+int CQelVornDev::openForCashIn(const DeviceView::Picture& picture) {
+  constexpr std::uint16_t kHandBack = 512, kForInsertion = 1, kForced = 4;
+  const bool active = picture.record->cashIn.status == kCashInActive;
+  const std::uint16_t position = picture.status.input.status == 1 ? kHandBack : active ? kForInsertion : kForced;
+  TraceNormal("CQelVornDev::OnCimOpenShutter", "open with %d", position);
+  position_.takeOver();
+  const int result = recycler_->OpenShutter(position, false);
+  if (result != 0 || CustomerPosition::isShutterOurs(options_)) return result;
+  if (position == kHandBack) {
+    events_.attachAtSlot(1310);
+    position_.leaveToCustomer();
+  } else {
+    position_.awaitInsertion();
+  }
+  return 0;
+}
+
+ServiceReply CQelVornDev::OnCimOpenShutter(const std::optional<PositionInput>& request) {
+  if (const int result = refusal(kCim, positionOf(request)); result != 0) return result;
+  const auto before = view_.refresh();
+  if (before.status.input.shutter == kShutterOpen)
+    if (const auto result = alreadyThere(before, xfs::kCimShutterOpen)) return *result;
+  const int result = openForCashIn(before);
+  if (result == 0) return 0;
+  const auto status = view_.refresh().status;
+  if (result == kReadyFailed) return xfs::kHardwareError;
+  return status.device != kDeviceOffline && status.output.shutter != kShutterOpen ? xfs::kCimShutterNotOpen : result;
+}
+
+ServiceReply CQelVornDev::OnCimCloseShutter(const std::optional<PositionInput>& request) {
+  if (const int result = refusal(kCim, positionOf(request)); result != 0) return result;
+  const auto before = view_.refresh();
+  if (recycler_->GetShutterStatus(Shutter::Both) == kShutterClosed)
+    if (const auto result = alreadyThere(before, xfs::kCimShutterClosed)) return *result;
+  position_.takeOver();
+  const bool outer = options_.GetSysConfigValue("OutterShutter", 1) != 0;
+  const int result = recycler_->CloseShutter(outer ? 4 : 0, before.closesByMode(), false);
+  const auto status = view_.refresh().status;
+  if (before.status.input.status == 1 && status.input.status == 0) events_.attachAtSlot(1307);
+  if (before.status.input.status == 0 && status.input.status == 1) events_.attachAtSlot(1311);
+  if (result == 0) return 0;
+  if (status.input.status == 1) position_.leaveToCustomer();
+  return status.device != kDeviceOffline && status.input.shutter != kShutterClosed ? xfs::kCimShutterNotClosed : result;
 }

@@ -158,7 +158,9 @@ int ControlCommands::openShutter(bool cashInSide, bool outer, Byte readyByte, bo
   body[5] = outer;
   body[6] = readyByte;
   body.put(7, 2, host_.options.GetCSMLampBlinkInterval());
-  return moveShutter(row, body);
+  const auto answer = moveShutter(row, body);
+  mayHaveOpened_ = !answer.arrived || runner_.lastWords().shutterMoved();
+  return answer.code;
 }
 
 int ControlCommands::closeShutter(std::uint16_t position, Byte openCheck, bool failureIsError) {
@@ -175,13 +177,13 @@ int ControlCommands::closeShutter(std::uint16_t position, Byte openCheck, bool f
   body[10] = device_.get().extendedClose && position > 0xFF;
   body[11] = static_cast<Byte>(options.GetEnableHandCheck4EP());
   body[12] = openCheck;
-  return moveShutter(row, body);
+  return moveShutter(row, body).code;
 }
 
-int ControlCommands::moveShutter(const CommandRow& row, const CommandBody& body) {
-  const auto answer = runner_.run(row, body);
+Answer ControlCommands::moveShutter(const CommandRow& row, const CommandBody& body) {
+  auto answer = runner_.run(row, body);
   if (answer.arrived) shutterFailed_ = answer.code != 0;
-  return answer.code;
+  return answer;
 }
 
 int ControlCommands::adjustSensors(Byte mode) {

@@ -30,13 +30,14 @@ class ControlCommands {
   // `position`: with a high byte the device also looks for folded notes.
   int closeShutter(std::uint16_t position, Byte openCheck, bool failureIsError);
   bool shutterFailed() const { return shutterFailed_; }  // the last move of the inner shutter ended with an error
+  bool mayHaveOpened() const { return mayHaveOpened_; }  // the last open has moved it, or nobody knows
 
   int adjustSensors(Byte mode);
   int readOperationLog(Byte kind);  // 2: life cycle, published; 1: operations
   int unitTest(std::span<const Byte, 4> parameters);
 
  private:
-  int moveShutter(const CommandRow& row, const CommandBody& body);
+  Answer moveShutter(const CommandRow& row, const CommandBody& body);
 
   Host& host_;
   CommandRunner& runner_;
@@ -45,5 +46,6 @@ class ControlCommands {
   SensorLog sensorLog_;
   InitialInfo info_;
   std::atomic<bool> shutterFailed_ = false;
+  bool mayHaveOpened_ = false;
   bool initialised_ = false;  // since the start of the process
 };

@@ -175,6 +175,15 @@ TEST_P(Marsk, AFailedOpenIsJudgedByWhereTheNotesAre) {
     EXPECT_EQ(recycler->Present(), result) << static_cast<int>(shutter);
     bench.machine.setShutter(Shutter::Works);
   }
+  // Without the device's word a note may be gone.
+  startReady();
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
+  bench.machine.setShutter(Shutter::FallsShut);
+  bench.loseAnswer('E');
+  EXPECT_EQ(recycler->Present(), xfs::kPresentItemsLeft);
+  bench.machine.setShutter(Shutter::Works);
+  bench.endpoint.clearFaults();
+
   startReady();
   EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
   bench.afterCommand = [&](char mi, DEV_RESP&) { bench.unplug(mi == 's'); };  // right before the open
@@ -208,6 +217,18 @@ TEST_P(Marsk, AShortPayoutTellsWhatCameOut) {
   EXPECT_EQ(bench.takeCommands(), "sABs9");
   EXPECT_EQ(bench.notesInSlot(), 0);
   EXPECT_EQ(record()->physicalUnits[kRejectUnit].ulCount, 7);
+  EXPECT_EQ(differences(), "");
+}
+
+// The device takes 100 notes at once.
+TEST_P(Marsk, ARejectThatLeavesNotesInTheSlotFails) {
+  Qel_SetRegIntValue(keys::kBcConfig, "dwSerialNumber", 1);  // a single attempt
+  startReady();
+  EXPECT_EQ(recycler->Dispense({150}, false, delivered), 0);
+  EXPECT_EQ(recycler->Reject(), xfs::kHardwareError);
+  EXPECT_EQ(bench.notesInSlot(), 50);
+  EXPECT_EQ(recycler->Reject(), 0);
+  EXPECT_EQ(bench.notesInSlot(), 0);
   EXPECT_EQ(differences(), "");
 }
 

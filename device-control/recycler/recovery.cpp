@@ -52,14 +52,17 @@ int Recovery::clearSlot(int attempts) {
     // After a failed command the sensors alone aren't believed.
     if (!(runner_.statusFlags() & kCommandFailed) && !sensors.notesInSlot()) {
       TraceAlways(kTag, "OutputPosition is Empty!!(%d)", attempt);
-      break;
+      return 0;
     }
     if (const int result = retractFromSlot()) return result;
     if (const int result = traced("Failed to _Retract with return=%d", dispense_.retract(kAreaReject, true)))
       return result;
     if (const int result = traced("Fail to _Sensor with return=%d", control_.readSensors(sensors))) return result;
   }
-  return 0;
+  if (!sensors.notesInSlot()) return 0;
+  // Another payout would go on top of them.
+  TraceError(kTag, "Notes are still in the slot after %d attempts", attempts);
+  return xfs::kHardwareError;
 }
 
 // With recovery attempts the device is initialised while it says that more notes remain.

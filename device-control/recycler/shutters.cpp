@@ -34,8 +34,7 @@ bool Shutters::isOpen() {
 int Shutters::judgeOpen(int result) {
   constexpr std::string_view kTag = "CMarsk::AdjustShutterError";
   const bool tellsMoves = runner_.device().isAtLeast("011105");
-  const bool moved = runner_.lastWords().shutterMoved();
-  if (tellsMoves) TraceAlways(kTag, "### b22 [%d]", moved);
+  if (tellsMoves) TraceAlways(kTag, "### b22 [%d]", runner_.lastWords().shutterMoved());
   if (result == 0) return 0;
 
   const auto shutter = status_.innerShutter();
@@ -57,7 +56,7 @@ int Shutters::judgeOpen(int result) {
     host_.options.SetCloseShutterPending(true);
     return 0;
   }
-  if (tellsMoves && !moved) {
+  if (tellsMoves && !control_.mayHaveOpened()) {
     TraceError(kTag, "Fail to OpenShutter. The shutter is never opened. Return WFS_ERR_CDM_PRERRORNOTIEMS.");
     runner_.addStatusFlags(kCommandFailed);
     return xfs::kPresentNoItems;

@@ -27,7 +27,7 @@ constexpr int kCimCashUnitError = -1302, kCimTooManyItems = -1307, kCimUnsupport
 constexpr int kCdmDenominate = 301, kCdmDispense = 302, kCdmPresent = 303, kCdmReject = 304, kCdmRetract = 305,
               kCdmSetCashUnitInfo = 310, kCdmEndExchange = 312, kCdmCalibrate = 315, kCdmReset = 321,
               kCdmTestCashUnits = 322;
-constexpr int kCimCashIn = 1302, kCimCashInEnd = 1303, kCimRollBack = 1304, kCimRetract = 1305,
+constexpr int kCimCashInStart = 1301, kCimCashIn = 1302, kCimCashInEnd = 1303, kCimRollBack = 1304, kCimRetract = 1305,
               kCimSetCashUnitInfo = 1309, kCimEndExchange = 1311, kCimReset = 1313;
 
 // Information categories.
