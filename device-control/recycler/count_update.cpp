@@ -58,7 +58,7 @@ class Booking {
     const auto now = countNotes(place);
     if (place != kRejectUnit) unit.ulInterCashInCount = now;
 
-    if (now > before && !options_.startUp) {
+    if (now > before) {
       unit.ulCashInCount += now - before;
       if (place == kRejectUnit) unit.ulInterCashInCount += now - before;
       if (forgeriesCountAsRetracts(place)) retract.ulCashInCount += now - before;
@@ -120,13 +120,13 @@ class Booking {
   void countOperation(std::size_t place) {
     auto& unit = units_[place];
     auto& retract = units_[kRetractUnit];
-    if (!options_.startUp) ++unit.ulCount;
+    ++unit.ulCount;
     if (place == kRetractUnit) {
       record_.retractOperations = unit.ulCount;
       retractCounted_ = true;
     } else {
       record_.forgeryOperations = unit.ulCount;
-      if (!retractCounted_ && !options_.startUp) ++retract.ulCount;
+      if (!retractCounted_) ++retract.ulCount;
     }
   }
 

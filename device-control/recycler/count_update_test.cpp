@@ -101,13 +101,4 @@ TEST(CountUpdate, ForgeriesCountAsRetractsUnlessTheyHaveAUnitOfTheirOwn) {
   EXPECT_EQ(p6.unit(kRetractUnit).ulCashInCount, 0);
 }
 
-TEST(CountUpdate, WhatWasThereAtTheStartDidNotComeIn) {
-  Record record;
-  Reply().notes(kRejectUnit, 0, 0, 6).book(record, {.startUp = true});
-  EXPECT_EQ(record.unit(kRejectUnit).ulCount, 6);
-  EXPECT_EQ(record.unit(kRejectUnit).ulCashInCount, 0);
-  Reply().notes(kRejectUnit, 0, 0, 8).book(record);
-  EXPECT_EQ(record.unit(kRejectUnit).ulCashInCount, 2);
-}
-
 }  // namespace

@@ -284,6 +284,28 @@ TEST_P(Marsk, ADamagedRecordGetsItsCountsBackFromTheDevice) {
   EXPECT_EQ(differences(), "");
 }
 
+// The bank retires a note, and the process ends before the device has told its contents again.
+TEST_P(Marsk, WhatLiesInTheUnitsDoesNotComeInAgainWithNewTables) {
+  startReady();
+  recycler->Dispense({10}, false, delivered);
+  recycler->Reject();
+  const auto cameIn = [&] { return static_cast<int>(record()->physicalUnits[kRejectUnit].ulCashInCount); };
+  EXPECT_EQ(cameIn(), 10);
+  bench.machine.with([](marsk::State& state) { state.kinds.erase(state.kinds.begin()); });
+  EXPECT_EQ(start().ConfigureCashUnit(false), 0);
+  startReady();
+  EXPECT_EQ(cameIn(), 10);
+
+  // Forgeries belong to the retract unit, too, as soon as they have none of their own.
+  bench.machine.fill(marsk::kRetractUnit, 9);
+  bench.machine.fill(marsk::kForgeryUnit, 4);
+  for (const int p6 : {1, 0}) {
+    Qel_SetRegIntValue(keys::kCommon, "dwP6Control", p6);
+    startReady();
+  }
+  EXPECT_EQ(record()->physicalUnits[kRetractUnit].ulCashInCount, 9);
+}
+
 TEST_P(Marsk, QuestionsDontWaitForAPayout) {
   using namespace std::chrono_literals;
   startReady();

@@ -287,16 +287,18 @@ bool SystemInfo::isConfigured(const OPERATIONINFO& record, std::size_t noteTypes
 void SystemInfo::rebuild(OPERATIONINFO& record, const SystemReply& system) {
   TraceAlways(kTag, "## Change configuration ##");
   otherCurrencies_ = false;
-  units_.setStartUp(true);
-  const auto before = record.physicalUnits;
+  auto before = record.physicalUnits;
+  // From now on the list of the retract unit names forgeries, too.
+  if (record.p6Control != 0 && host_.options.GetP6Control() == 0)
+    before[kRetractUnit].noteNumbers.merge(before[kForgeryUnit].noteNumbers);
   record.physicalUnits = {};
   record.cimUnits = record.cdmUnits = {};
-  units_.build(record, system, currencies_.size());
   for (auto i = kRejectUnit; i < kUnits; ++i) {
     auto& unit = record.physicalUnits[i];
     unit.ulCashInCount = before[i].ulCashInCount;
     unit.ulCount = before[i].ulCount;
+    unit.noteNumbers = before[i].noteNumbers;
     TraceAlways(kTag, "--->index(%d) ulCashInCount=[%d]", i, unit.ulCashInCount);
   }
-  units_.mapUnits(record);
+  units_.build(record, system, currencies_.size());
 }

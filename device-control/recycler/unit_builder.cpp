@@ -20,7 +20,7 @@ bool hasCassette(const SystemReply& system, std::size_t place) {
   return !(switches & 0x01 && place > 2) && !(switches & 0x04 && place > 3);
 }
 
-// The same notes keep their counts.
+// The same notes keep their counts. Others become unknown ones: the next booking tells by the total what has come in.
 void setNotes(PCUINFO& unit, const std::vector<int>& ids) {
   const auto before = unit.noteNumbers;
   unit.noteNumbers = {};
@@ -28,6 +28,7 @@ void setNotes(PCUINFO& unit, const std::vector<int>& ids) {
     const auto* known = before.find(id);
     unit.noteNumbers.append(known ? *known : NoteNumber{id, 0, 0});
   }
+  if (auto* unknown = unit.noteNumbers.find(0)) unknown->ulCount += before.total() - unit.noteNumbers.total();
 }
 
 void appendUnknownNotes(PCUINFO& unit) {
