@@ -284,6 +284,15 @@ TEST_P(Marsk, ADamagedRecordGetsItsCountsBackFromTheDevice) {
   EXPECT_EQ(differences(), "");
 }
 
+// What follows a failed configuration works, and doesn't hide it.
+TEST_P(Marsk, AFailedConfigurationIsTold) {
+  Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 0);
+  start();
+  bench.machine.failNext('W', "123456");
+  EXPECT_EQ(recycler->ConfigureCashUnit(false), xfs::kHardwareError);
+  EXPECT_EQ(bench.takeCommands(), "VVRWPI");
+}
+
 // The bank retires a note, and the process ends before the device has told its contents again.
 TEST_P(Marsk, WhatLiesInTheUnitsDoesNotComeInAgainWithNewTables) {
   startReady();
