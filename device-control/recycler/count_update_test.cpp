@@ -68,7 +68,7 @@ TEST(CountUpdate, CassettesTakeTheDevicesFigures) {
   EXPECT_EQ(record.unit(2).ulCount, 5);
 
   Reply().notes(0, 0, 0, -3).book(record, {}, true);
-  EXPECT_EQ(static_cast<std::int32_t>(record.unit(0).ulCount), -3);
+  EXPECT_EQ(counted(record.unit(0).ulCount), -3);
 }
 
 TEST(CountUpdate, ARetractIsOneOperation) {
