@@ -284,6 +284,17 @@ TEST_P(Marsk, ADamagedRecordGetsItsCountsBackFromTheDevice) {
   EXPECT_EQ(differences(), "");
 }
 
+TEST_P(Marsk, CassettesThatAreNotFittedDontBlockTheTransport) {
+  bench.afterCommand = [](char mi, DEV_RESP& response) {
+    if (mi == 's') response.data.at(21) = 0x08;
+  };
+  startReady();
+  EXPECT_EQ(status().output.transport, 1);
+  bench.machine.with([](marsk::State& state) { state.dipSwitches = 0x04; });
+  startReady();
+  EXPECT_EQ(status().output.transport, 0);
+}
+
 // What follows a failed configuration works, and doesn't hide it.
 TEST_P(Marsk, AFailedConfigurationIsTold) {
   Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 0);

@@ -162,7 +162,8 @@ void SystemInfo::learn(const SystemReply& system, bool signedCounts) {
                .recyclingUnitVersion = system.recyclingUnitVersion,
                .extendedClose = system.extendedClose,
                .checksShutterForCount = system.checksShutterForCount,
-               .billCheckerType = static_cast<Byte>(system.dipSwitches[1] & 1)});
+               .billCheckerType = static_cast<Byte>(system.dipSwitches[1] & 1),
+               .cassettes = system.cassettesFitted()});
 }
 
 void SystemInfo::storeVersions(const SystemReply& system) const {

@@ -40,6 +40,7 @@ struct SystemReply {
   Byte crypto = 0;
   std::array<CassetteBlock, kCassettes> cassettes;
   Bytes<4> dipSwitches;
+  std::size_t cassettesFitted() const;  // from A on: 3, 4 or 5
   Bytes<4> resetInformation;
   SensorRecord sensors;
   std::vector<NoteDatabase> databases;
