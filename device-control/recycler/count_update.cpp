@@ -4,8 +4,11 @@
 
 #include "device-control/recycler/note_types.h"
 #include "device-control/recycler/unit_lookup.h"
+#include "device-control/support/vorn_trace.h"
 
 namespace {
+
+constexpr std::string_view kTag = "CMarsk::UpdateCashUnitCount";
 
 class Booking {
  public:
@@ -43,6 +46,9 @@ class Booking {
     if (auto* unknown = unit.noteNumbers.find(0)) unknown->ulCount = content.unknown();
 
     const auto counters = reply_.counters(place);
+    TraceNormal(kTag, "%s: L3[%d] L2[%d] In[%d] Rj[%d] Rt[%d] Ci[%d] Di[%d] Pr[%d]", unit.szPositionName.view(),
+                content.level3(), content.level2(), content.unknown(), counters.rejected, counters.retracted,
+                counters.cashIn, counters.dispensed, counters.presented);
     unit.ulCount = total;
     unit.ulCashInCount = counters.cashIn;
     unit.ulDispensedCount = counters.dispensed;
@@ -70,6 +76,11 @@ class Booking {
       if (forgeriesCountAsRetracts(place)) retract.ulCount += unit.ulCount;
     }
     if (place == kRejectUnit && options_.rejectCountOfUnits) unit.ulRejectCount = rejectsOfDispensingUnits(units_);
+    const auto content = reply_.content(place);
+    TraceNormal(kTag, "%s: L3[%d] L2[%d] In[%d]", unit.szPositionName.view(), content.level3(), content.level2(),
+                content.unknown());
+    TraceAlways(kTag, "ulCount=%d, ulOldCount=%d", now, before);
+    TraceAlways(kTag, "#%d , ulInterCashInCount=%d", place, unit.ulInterCashInCount);
   }
 
   // Empties the note list and gives its total. The retract unit's list also names what lies in the forgery unit.

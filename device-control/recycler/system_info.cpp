@@ -156,6 +156,9 @@ void SystemInfo::learn(const SystemReply& system, bool signedCounts) {
               system.codes == 128 ? "YES" : "NO");
   if (system.newMainCpu || system.newRecyclingCpu)
     TraceAlways(kTag, "#New CPU Vorn[%d] BRU[%d] - PositiveReply", system.newMainCpu, system.newRecyclingCpu);
+  TraceAlways(kTag, "#Support SetCstByNoteId:%d ", system.setsCountsByNoteId);
+  TraceAlways(kTag, "#Support TestCashToTe : %d ", system.testsToTransport);
+  TraceAlways(kTag, "#Support CheckShutter4Count : %d ", system.checksShutterForCount);
   needsInitialise_ = system.needsInitialise;
   device_.set({.form = {system.codes, signedCounts},
                .mainVersion = system.mainVersion,

@@ -88,7 +88,6 @@ SystemReply::SystemReply(std::span<const Byte> answer) {
   algorithmVersion = head.text(7);
   Bytes<7> extra;
   head.read(extra);
-  extraVersion = printable(extra);
   setsCountsByNoteId = extra[4] & 0x01;
   testsToTransport = extra[4] & 0x04;
   checksShutterForCount = extra[4] & 0x10;

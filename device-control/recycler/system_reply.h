@@ -31,7 +31,7 @@ struct SystemReply {
 
   int codes = 40;
   // "D011112": a letter, then digits that are compared as text. 'D' is a test version without secure channel.
-  std::string mainVersion, recyclingUnitVersion, checkerVersion, algorithmVersion, extraVersion;
+  std::string mainVersion, recyclingUnitVersion, checkerVersion, algorithmVersion;
   std::string mainBoard, recyclingUnitBoard, checkerBoard;
   Byte newMainCpu = 0, newRecyclingCpu = 0;
   bool setsCountsByNoteId = false, testsToTransport = false, checksShutterForCount = false;
