@@ -129,7 +129,7 @@ void DispenseCommands::addPresented(OPERATIONINFO& record, const InfoFiles::Coun
     if (units[i].fwType == kCdmReject || units[i].fwType == kCdmRetract) continue;
     for (const auto& physical : units[i].physicalUnits) {
       const auto place = unitAtPosition(record.physicalUnits, physical.szPositionName);
-      if (!place || *place >= kCassettes) continue;
+      if (!place || *place >= kCassettes || notes[*place] == 0) continue;
       const std::int64_t amount = physical.ulValues * notes[*place];
       addCurrency(delivered.currency, units[i]);
       delivered.amount += amount;

@@ -475,6 +475,28 @@ TEST(MarskAsked, WhileItPays) {
   EXPECT_EQ(terminal.differences(), "");
 }
 
+// Cassette B holds EUR.
+TEST(MarskCurrencies, APayoutHasThatOfItsNotes) {
+  Terminal terminal(128);
+  terminal.bench.machine.with([](marsk::State& state) {
+    state.kinds[1] = {"EUR", {2, 2, 1}, 50};
+    state.record.setNoteList(1, {state.kinds[1].code});
+  });
+  terminal.bench.machine.fill(1, 1000);
+  terminal.bench.afterCommand = [](char mi, DEV_RESP& response) {
+    if (mi == 'V') response.data.at(76 + 2219) = 2;  // its nation
+  };
+  terminal.startReady();
+  const auto currency = [&](const NoteCounts& notes) {
+    EXPECT_EQ(terminal.recycler->Dispense(notes, false, terminal.delivered), 0);
+    EXPECT_EQ(terminal.record()->presented.currency, terminal.delivered.currency);
+    return std::string(terminal.delivered.currency.view());
+  };
+  EXPECT_EQ(currency({1}), "USD");
+  EXPECT_EQ(currency({0, 1}), "EUR");
+  EXPECT_EQ(currency({1, 1}), "   ");
+}
+
 TEST(MarskKinds, EndWithEqualTables) {
   std::string tables[2];
   for (const int codes : {40, 128}) {
