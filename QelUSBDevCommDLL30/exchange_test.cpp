@@ -1,18 +1,15 @@
 // Commands and answers over the simulated bus.
 #include <gtest/gtest.h>
-#include <spawn.h>
-#include <sys/wait.h>
 
 #include <csignal>
 #include <future>
 #include <numeric>
 
 #include "QelUSBDevCommDLL30/test_device.h"
+#include "platform/testing/program.h"
 
 using std::chrono::milliseconds;
 using Clock = std::chrono::steady_clock;
-
-extern char** environ;
 
 namespace {
 
@@ -154,33 +151,16 @@ TEST_F(Exchange, CancelPassesAWaitingCommand) {
   EXPECT_EQ(CancelCommand("qel GVorn"), kDevNotConnected);
 }
 
-// Another process, which sends commands to the device named in QEL_TEST_DEVICE.
-TEST(Peer, DISABLED_SendsCommands) {
-  const char* name = std::getenv("QEL_TEST_DEVICE");
-  ASSERT_TRUE(name);
-  ASSERT_EQ(ConnectDevice(name, nullptr), kDevDone);
-  DEV_RESP response;
-  const DEV_CMD command{.bulkMi = 'V', .timeout = 5'000};
-  for (int i = 0; i < 100; ++i) ASSERT_EQ(ExecuteCommand(name, &command, command.timeout, &response), kDevDone);
-}
-
-pid_t startPeer(const std::string& device) {
-  ::setenv("QEL_TEST_DEVICE", device.c_str(), 1);
-  std::string program = "/proc/self/exe", filter = "--gtest_filter=Peer.*",
-              disabled = "--gtest_also_run_disabled_tests";
-  char* const arguments[] = {program.data(), filter.data(), disabled.data(), nullptr};
-  pid_t child = -1;
-  EXPECT_EQ(::posix_spawn(&child, program.c_str(), nullptr, nullptr, arguments, environ), 0);
-  return child;
-}
+// Another process, which sends commands through the built library.
+struct Peer : Program {
+  explicit Peer(const std::string& device, int commands = 100)
+      : Program(folder() / "dev-comm-peer", {device, "ExecuteCommand", std::to_string(commands)}) {}
+};
 
 TEST_F(Exchange, ProcessesTakeTurnsAtADevice) {
-  const pid_t peers[] = {startPeer("qel GVorn"), startPeer("qel GVorn")};
-  for (const pid_t peer : peers) {
-    int status = -1;
-    ::waitpid(peer, &status, 0);
-    EXPECT_EQ(status, 0);
-  }
+  Peer one("qel GVorn"), another("qel GVorn");
+  EXPECT_EQ(one.exitCode(), 0);
+  EXPECT_EQ(another.exitCode(), 0);
   EXPECT_EQ(device.runs('V'), 200);
   std::string order, turns;
   for (const auto& request : device.requests())
@@ -191,10 +171,9 @@ TEST_F(Exchange, ProcessesTakeTurnsAtADevice) {
 
 TEST_F(Exchange, GoesOnWhenTheHolderOfTheLockIsKilled) {
   device.fault({FaultKind::Slow, 3'000});
-  const pid_t peer = startPeer("qel GVorn");
+  Peer peer("qel GVorn");
   while (device.runs('V') == 0) std::this_thread::sleep_for(milliseconds(1));
-  ::kill(peer, SIGKILL);
-  ::waitpid(peer, nullptr, 0);
+  peer.end(SIGKILL);
   device.restart(milliseconds(1));
   EXPECT_EQ(run({.bulkMi = 'V', .timeout = 1'000}), kDevDone);
   EXPECT_EQ(response.result, kResultSuccess);
