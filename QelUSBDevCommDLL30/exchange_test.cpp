@@ -6,7 +6,6 @@
 #include <numeric>
 
 #include "QelUSBDevCommDLL30/test_device.h"
-#include "platform/testing/program.h"
 
 using std::chrono::milliseconds;
 using Clock = std::chrono::steady_clock;
@@ -151,14 +150,8 @@ TEST_F(Exchange, CancelPassesAWaitingCommand) {
   EXPECT_EQ(CancelCommand("qel GVorn"), kDevNotConnected);
 }
 
-// Another process, which sends commands through the built library.
-struct Peer : Program {
-  explicit Peer(const std::string& device, int commands = 100)
-      : Program(folder() / "dev-comm-peer", {device, "ExecuteCommand", std::to_string(commands)}) {}
-};
-
 TEST_F(Exchange, ProcessesTakeTurnsAtADevice) {
-  Peer one("qel GVorn"), another("qel GVorn");
+  Peer one("qel GVorn", 100), another("qel GVorn", 100);
   EXPECT_EQ(one.exitCode(), 0);
   EXPECT_EQ(another.exitCode(), 0);
   EXPECT_EQ(device.runs('V'), 200);
@@ -169,9 +162,18 @@ TEST_F(Exchange, ProcessesTakeTurnsAtADevice) {
   EXPECT_EQ(order, turns);
 }
 
+// Both count their commands for themselves.
+TEST_F(Exchange, NeverTakesTheAnswerOfAnotherProcess) {
+  EXPECT_EQ(run({.bulkMi = 'V', .timeout = kTimeout}), kDevDone);
+  EXPECT_EQ(Peer("qel GVorn", 1).exitCode(), 0);
+  device.fault({FaultKind::LostWrite, 10});
+  EXPECT_EQ(run({.bulkMi = 'V', .timeout = kTimeout}), kDevAnswerLost);
+  EXPECT_EQ(device.runs('V'), 2);
+}
+
 TEST_F(Exchange, GoesOnWhenTheHolderOfTheLockIsKilled) {
   device.fault({FaultKind::Slow, 3'000});
-  Peer peer("qel GVorn");
+  Peer peer("qel GVorn", 1);
   while (device.runs('V') == 0) std::this_thread::sleep_for(milliseconds(1));
   peer.end(SIGKILL);
   device.restart(milliseconds(1));
