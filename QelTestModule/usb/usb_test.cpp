@@ -204,6 +204,18 @@ TEST_F(Transport, OnlyTheRightAndWholeAnswerCounts) {
   EXPECT_EQ(reply.bulkData.back(), 6);
 }
 
+TEST_F(Transport, AnAnswerThatEndsBeforeItsLengthIsCut) {
+  UsbEndpoint checker(machine, kCheckerFraming);
+  Plug plug(checker, root / "usb", {"Ferow"});
+  attach("Ferow");
+  until(kUsbOpened);
+  for (const int cut : {1, 5, 6, 511}) {
+    checker.fault({.kind = FaultKind::CutAnswer, .argument = cut});
+    write({1});
+    EXPECT_EQ(until(kUsbMessage), "635:1") << cut;
+  }
+}
+
 TEST_F(Transport, SecuredExchange) {
   Plug plug(secured, root / "usb", {"Marsk"});
   known::writeKeys(root.path());
