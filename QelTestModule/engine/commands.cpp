@@ -1,5 +1,5 @@
 // Commands: how one is built from its record and sent, and the operations that clients ask for.
-#include <algorithm>
+#include <filesystem>
 #include <fstream>
 #include <mutex>
 
@@ -22,10 +22,12 @@ void fillDataHead(const UnitRow& unit, const CommandStore::Row& command, Byte co
 }
 
 std::optional<std::vector<Byte>> imageIn(const std::string& path) {
-  std::ifstream file(path, std::ios::binary | std::ios::ate);
-  if (!file) return std::nullopt;
-  std::vector<Byte> image(static_cast<std::size_t>(std::max<std::streamoff>(file.tellg(), 0)));
-  file.seekg(0).read(reinterpret_cast<char*>(image.data()), std::ssize(image));
+  std::error_code unreadable;
+  const auto size = std::filesystem::file_size(path, unreadable);  // of a folder, too
+  if (unreadable || size > kLongestFrame) return std::nullopt;
+  std::vector<Byte> image(size);
+  std::ifstream file(path, std::ios::binary);
+  file.read(reinterpret_cast<char*>(image.data()), std::ssize(image));
   return file ? std::optional(std::move(image)) : std::nullopt;
 }
 
