@@ -216,6 +216,20 @@ TEST_F(Transport, AnAnswerThatEndsBeforeItsLengthIsCut) {
   }
 }
 
+TEST_F(Transport, AnAnswerMayPauseWhereTheRoomEnds) {
+  Plug plug(device, root / "usb", {"Marsk"});
+  attach();
+  until(kUsbOpened);
+  machine.answer('V', {.data = std::vector<Byte>(64 * 1024 - 24)});
+  device.fault({.kind = FaultKind::CountTooLarge});
+  write({});
+  EXPECT_EQ(until(kUsbSent), "63");
+  std::this_thread::sleep_for(milliseconds(30));
+  device.write({0})->then();  // what else the device says serves as the rest
+  EXPECT_EQ(until(kUsbEnded), "47");
+  EXPECT_EQ(reply.bulkData.size(), 64u * 1024 + 24);
+}
+
 TEST_F(Transport, SecuredExchange) {
   Plug plug(secured, root / "usb", {"Marsk"});
   known::writeKeys(root.path());
