@@ -142,14 +142,14 @@ bool UsbLink::isOfAnother(std::span<const Byte> answer, Byte code) {
   return rules_.namesCode && !answer.empty() && answer.front() != code && !sealed;
 }
 
-// To the end of the device's own transfer. One that fills the room exactly ends when nothing more comes, unless it has
-// told of more: then the device only pauses.
+// To the end of the device's own transfer. Where no short packet marks it, behind whole packets or where the room ends,
+// it is there when nothing more comes, unless the answer has told of more: then the device only pauses.
 std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit) {
   std::vector<Byte> answer;
   std::size_t count = 0;
   bool full = false;
   for (const auto end = Clock::now() + limit; !stopped();) {
-    const bool mayEnd = full && count >= rules_.toldLength(answer);
+    const bool mayEnd = (full || rules_.lengthPlace > 0) && count >= rules_.toldLength(std::span(answer).first(count));
     if (count == answer.size()) answer.resize(std::clamp(2 * count, kFirstRoom, count + kLargestRoom));
     const auto got = port_->read(std::span(answer).subspan(count), mayEnd ? kQuiet : kSlice);
     count += got.count;

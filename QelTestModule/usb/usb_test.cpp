@@ -230,6 +230,19 @@ TEST_F(Transport, AnAnswerMayPauseWhereTheRoomEnds) {
   EXPECT_EQ(reply.bulkData.size(), 64u * 1024 + 24);
 }
 
+TEST_F(Transport, AWholeAnswerNeedsNoEmptyPacketBehindIt) {
+  UsbEndpoint checker(machine, kCheckerFraming);
+  const Plug plugs[] = {{device, root / "usb", {"Marsk"}}, {checker, root / "usb", {"Ferow"}}};
+  for (const auto& [name, endpoint] : {std::pair("Marsk", &device), {"Ferow", &checker}}) {
+    attach(name);
+    until(kUsbOpened);
+    endpoint->fault({.kind = FaultKind::NoEmptyPacket});
+    write({});
+    EXPECT_EQ(until(kUsbEnded), "6347") << name;
+    QelUSB_Detach(handle);
+  }
+}
+
 TEST_F(Transport, SecuredExchange) {
   Plug plug(secured, root / "usb", {"Marsk"});
   known::writeKeys(root.path());
