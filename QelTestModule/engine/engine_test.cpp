@@ -336,7 +336,10 @@ TEST_F(Engine, AnEncipheredVersionAnswerLeadsToASecondRead) {
   EXPECT_EQ(encryption(), "0 0");
   run([&] { return engine.VersionRead(1); });
   EXPECT_EQ(encryption(), "1 0");
+  EXPECT_EQ(engine.GetLastStatusCode(), 0xEE) << "a client must see that there is no version yet";
+  EXPECT_EQ(engine.GetVersionString("MAIN", "EPAP", "") + engine.GetVersionString(1, 0), "");
   run([&] { return engine.VersionRead(1); });
+  EXPECT_EQ(engine.GetLastStatusCode(), 'O');
   EXPECT_EQ(engine.GetVersionString("MAIN", "EPAP", ""), "D01.11.12");
 }
 

@@ -91,7 +91,7 @@ class CQelTestModule_BL {
   int GetCountryNameByArray(std::vector<std::string>& countries) const;  // sorted; how many
   std::string GetNationNameByCurrency(const std::string& currency) const;
 
-  // Of the last answer to a command.
+  // Of the last answer to a command: 'O' when it was done, 0 without an answer, 0xEE for one that came enciphered.
   Byte GetStatusCode(Byte unit, Byte CtrlMI, Byte BulkMI, Byte SC0, Byte SC1) const;
   std::string GetErrorCode(Byte unit, Byte CtrlMI, Byte BulkMI, Byte SC0, Byte SC1) const;
   Byte GetLastStatusCode() const { return lastStatus_; }
