@@ -94,7 +94,7 @@ int CQelVornDev::endingOfCommand() const {
 }
 
 CQelVornDev::Step CQelVornDev::passAtSlot(Insertion& insertion) {
-  const auto picture = view_.refresh();
+  const auto picture = view_.recent(2 * waits_.position);
   if (!picture.isOnline()) return Step::end(xfs::kHardwareError, "Stop waiting. device inoperable.");
   insertion.ending = endingOfCommand();
 
