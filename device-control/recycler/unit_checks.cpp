@@ -60,7 +60,7 @@ int UnitChecks::CheckCashUnitInop() {
     for (std::size_t i = 0; i < kCassettes; ++i)
       if (record->physicalUnits[i].bINOP) info.head.inhibited = info.head.inhibited | inhibitBits(i);
   }
-  if (info.head.inhibited == before) return 0;
+  if (info.head.inhibited == before && control_.hasTakenInitialInfo()) return 0;
   return TraceFailure(kTag, "Failed to _SetInitialInfo with return=%d", control_.setInitialInfo(info));
 }
 
