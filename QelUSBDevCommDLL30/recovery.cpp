@@ -11,7 +11,6 @@ namespace {
 constexpr int kPreviousTries = 100;  // in a row without a good control answer
 constexpr int kDamagedAnswers = 3;
 constexpr int kUnreadAnswers = 4;  // of a device that resets its endpoint in between
-constexpr auto kForEver = std::chrono::milliseconds(0xFFFF'FFFF);
 
 struct LadderStep {
   std::string_view title;
@@ -79,7 +78,7 @@ bool UsbDevice::readPrevious(const DEV_CMD& command, const ExecOptions& options,
   const bool isSlow = which == PreviousAnswer::Same && command.bulkMi &&
                       profile_.slowAnswers.find(static_cast<char>(command.bulkMi)) != std::string_view::npos;
   if (isSlow) timeout = settings_.slowAnswer;
-  const Exchange exchange{command, options, response, Deadline(timeout.count() > 0 ? timeout : kForEver)};
+  const Exchange exchange{command, options, response, Deadline(timeout.count() > 0 ? timeout : kNoLimit)};
 
   for (int damaged = 0, unread = 0;;) {
     switch (fetchPrevious(exchange, which)) {
