@@ -120,6 +120,17 @@ TEST_F(Secure, SealsAnewAfterARestartAndWhenTheIdMoves) {
   }
 }
 
+// Its handshake ended this one's session.
+TEST_F(Secure, SharesTheDeviceWithAnotherProcess) {
+  for (const bool hostIdentity : {true, false}) {
+    connect();
+    EXPECT_EQ(send(hostIdentity, data), kDevDone);
+    EXPECT_EQ(Peer("qel GVorn", 1, "SecureExecuteCommand").exitCode(), 0);
+    EXPECT_EQ(send(hostIdentity, data), kDevDone);
+    EXPECT_EQ(response.result, kResultSuccess) << response.errorCode;
+  }
+}
+
 struct Trouble {
   Fault fault;
   std::int32_t code;

@@ -82,6 +82,13 @@ TEST_F(SerialLine, SurvivesTrouble) {
   }
 }
 
+TEST_F(SerialLine, NoiseDoesntHoldACommand) {
+  shutter.trouble(Trouble::Noise);
+  const auto start = Clock::now();
+  EXPECT_EQ(run('V'), kDevControlFailed);
+  EXPECT_LT(Clock::now() - start, milliseconds(1500));
+}
+
 TEST_F(SerialLine, CommandWithoutAnswerLeavesTheLineFree) {
   std::jthread([&] {
     const DEV_CMD command{.commandClass = 'O'};

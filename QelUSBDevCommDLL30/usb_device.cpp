@@ -43,13 +43,20 @@ void UsbDevice::release() {
   claimed_ = false;
 }
 
+// The device has gone on from this process's last sequence id. Without the new one, an answer to the other process
+// could pass for the answer to a command that got lost.
+void UsbDevice::wasUsedElsewhere() {
+  ++openings_;
+  resynchronised_ = !learnsLastId();
+}
+
 void UsbDevice::startLog() {
   if (!log_ && deviceClass_ != DeviceClass::Usb1) log_.emplace(name_);
 }
 
 bool UsbDevice::connect() {
   settings_ = DeviceSettings::read(profile_, deviceClass_, name_);
-  if (!settings_.readPrevious || !profile_.resynchronises) resynchronised_ = true;
+  if (!learnsLastId()) resynchronised_ = true;
   wanted_ = true;
 
   std::string why;

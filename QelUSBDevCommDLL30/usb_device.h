@@ -52,10 +52,12 @@ class UsbDevice {
   // Reads the settings and looks for the device. When it is absent, each later command looks again.
   bool connect();
   void disconnect();
-  bool isWanted() const { return wanted_; }        // connected and not disconnected, present or not
-  unsigned openings() const { return openings_; }  // of its port so far
-  void release();                                  // lets other processes use its bulk pipes
-  void startLog();                                 // once, before the first connect
+  bool isWanted() const { return wanted_; }  // connected and not disconnected, present or not
+  // Grows with each opening of its port, and when another process used the device: secure sessions end then.
+  unsigned openings() const { return openings_; }
+  void release();  // lets other processes use its bulk pipes
+  void wasUsedElsewhere();
+  void startLog();  // once, before the first connect
 
   // Stops a running command of another thread, with control requests alone.
   bool cancel(const DEV_CMD& command) const;
@@ -99,6 +101,7 @@ class UsbDevice {
 
   std::shared_ptr<UsbPort> port() const;
   void setPort(std::shared_ptr<UsbPort> port);
+  bool learnsLastId() const { return settings_.readPrevious && profile_.resynchronises; }
 
   Bytes<3> controlDetail(const DEV_CMD& command, std::size_t dataSize) const;
   ControlFrame controlFrame(const DEV_CMD& command, std::size_t dataSize = 0) const;

@@ -34,11 +34,16 @@ TEST(NamedLock, RecursiveHereExclusiveElsewhereFreeAfterAKill) {
   ::kill(child, SIGKILL);
   ::waitpid(child, nullptr, 0);
   EXPECT_TRUE(lock.lock());
+  EXPECT_TRUE(lock.changedHands());
   EXPECT_TRUE(again.lock());
   again.unlock();
   std::jthread([&] { EXPECT_FALSE(NamedLock("device").lock(milliseconds(20))); }).join();
   lock.unlock();
-  std::jthread([&] { EXPECT_TRUE(NamedLock("device").lock(milliseconds(1000))); }).join();
+  std::jthread([&] {
+    EXPECT_TRUE(again.lock(milliseconds(1000)));
+    EXPECT_FALSE(again.changedHands()) << "the same process";
+    again.unlock();
+  }).join();
 }
 
 TEST(Event, StaysSetUntilReset) {

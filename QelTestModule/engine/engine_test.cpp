@@ -344,9 +344,10 @@ TEST_F(Engine, AnEncipheredVersionAnswerLeadsToASecondRead) {
   EXPECT_EQ(engine.GetVersionString("MAIN", "EPAP", ""), "D01.11.12");
 }
 
-// Run by the next test, from a folder with other libraries.
-TEST_F(Engine, DISABLED_HasNoTransport) {
-  EXPECT_FALSE(initialize());
+// The next test runs this one from a folder with other libraries, too.
+TEST_F(Engine, StartsOrSaysWhyNot) {
+  const bool started = initialize();
+  EXPECT_EQ(started, shown.empty()) << shown;
   std::cout << shown;
   EXPECT_EQ(engine.Finalize(), 1);
 }
@@ -359,7 +360,7 @@ TEST(Transport, AMissingOrIncompleteLibraryIsRefused) {
     if (entry.path().extension() == ".so" && entry.path().stem() != "libQelUsb")
       std::filesystem::create_symlink(entry.path(), root / entry.path().filename());
   const auto initialize = [&] {
-    const auto command = (root / "engine").string() + " --gtest_also_run_disabled_tests --gtest_filter=*HasNoTransport";
+    const auto command = (root / "engine").string() + " --gtest_filter=*StartsOrSaysWhyNot";
     std::FILE* output = ::popen(command.c_str(), "r");
     std::string text;
     for (char line[512]; std::fgets(line, sizeof line, output);) text += line;

@@ -132,7 +132,6 @@ int ControlCommands::initialise(InitialiseKind kind, bool toStacker) {
   const auto answer = runner_.run(row, body);
   if (!answer.arrived) return answer.code;
   units_.updateStatus(answer.reply().sensors());
-  units_.setStartUp(false);
   initialised_ = true;
   return answer.code;
 }

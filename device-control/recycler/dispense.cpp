@@ -20,9 +20,11 @@ Dispenser::Dispenser(DispenseCommands& commands, Recovery& recovery, Shutters& s
       state_(state) {}
 
 std::optional<DispensePlan> Dispenser::plan(const NoteCounts& requested) const {
+  const bool helpsByCurrency = !(options_.GetConvPCU2LCU() & 0x1) && options_.GetDispenseType() != 0;
+  if (helpsByCurrency) TraceNormal(kTag, "LCU:PCU = 1 : 1 & Dispense Type=%d(Currency)", options_.GetDispenseType());
   const PlanOptions options{.ignoresCounts = options_.GetEnableDispense4CountZero() != 0,
                             .countsLogical = options_.GetDispensebyLCU() != 0,
-                            .helpsByCurrency = !(options_.GetConvPCU2LCU() & 0x1) && options_.GetDispenseType() != 0};
+                            .helpsByCurrency = helpsByCurrency};
   return planDispense(requested, *units_.record().access(), options);
 }
 

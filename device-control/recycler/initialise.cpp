@@ -82,9 +82,9 @@ int Initialiser::ConfigureCashUnit(bool toStacker) {
   if (const int result = readSystem()) return result;
   const int configured = sendConfiguration();
   if (!system_.needsInitialise()) return configured;
-  const int initialised = initialiseDevice(toStacker);
-  if (initialised == 0) state_.recovery |= OperationState::kConfigured;
-  return initialised;
+  if (const int initialised = initialiseDevice(toStacker)) return initialised;
+  state_.recovery |= OperationState::kConfigured;
+  return configured;
 }
 
 int Initialiser::recoverBeforeConfiguration(bool toStacker) {
@@ -124,7 +124,7 @@ int Initialiser::sendConfiguration() {
   auto info = control_.initialInfo();
   checks_.configure(info);
   control_.getInitialInfo();
-  int result = control_.setInitialInfo(info);
-  if (system_.takeResetRequest()) result = control_.resetUnits(0xFFFF, 0xFF);
-  return result;
+  const int configured = control_.setInitialInfo(info);
+  const int reset = system_.takeResetRequest() ? control_.resetUnits(0xFFFF, 0xFF) : 0;
+  return configured != 0 ? configured : reset;
 }

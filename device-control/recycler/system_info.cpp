@@ -156,13 +156,17 @@ void SystemInfo::learn(const SystemReply& system, bool signedCounts) {
               system.codes == 128 ? "YES" : "NO");
   if (system.newMainCpu || system.newRecyclingCpu)
     TraceAlways(kTag, "#New CPU Vorn[%d] BRU[%d] - PositiveReply", system.newMainCpu, system.newRecyclingCpu);
+  TraceAlways(kTag, "#Support SetCstByNoteId:%d ", system.setsCountsByNoteId);
+  TraceAlways(kTag, "#Support TestCashToTe : %d ", system.testsToTransport);
+  TraceAlways(kTag, "#Support CheckShutter4Count : %d ", system.checksShutterForCount);
   needsInitialise_ = system.needsInitialise;
   device_.set({.form = {system.codes, signedCounts},
                .mainVersion = system.mainVersion,
                .recyclingUnitVersion = system.recyclingUnitVersion,
                .extendedClose = system.extendedClose,
                .checksShutterForCount = system.checksShutterForCount,
-               .billCheckerType = static_cast<Byte>(system.dipSwitches[1] & 1)});
+               .billCheckerType = static_cast<Byte>(system.dipSwitches[1] & 1),
+               .cassettes = system.cassettesFitted()});
 }
 
 void SystemInfo::storeVersions(const SystemReply& system) const {
@@ -287,16 +291,18 @@ bool SystemInfo::isConfigured(const OPERATIONINFO& record, std::size_t noteTypes
 void SystemInfo::rebuild(OPERATIONINFO& record, const SystemReply& system) {
   TraceAlways(kTag, "## Change configuration ##");
   otherCurrencies_ = false;
-  units_.setStartUp(true);
-  const auto before = record.physicalUnits;
+  auto before = record.physicalUnits;
+  // From now on the list of the retract unit names forgeries, too.
+  if (record.p6Control != 0 && host_.options.GetP6Control() == 0)
+    before[kRetractUnit].noteNumbers.merge(before[kForgeryUnit].noteNumbers);
   record.physicalUnits = {};
   record.cimUnits = record.cdmUnits = {};
-  units_.build(record, system, currencies_.size());
   for (auto i = kRejectUnit; i < kUnits; ++i) {
     auto& unit = record.physicalUnits[i];
     unit.ulCashInCount = before[i].ulCashInCount;
     unit.ulCount = before[i].ulCount;
+    unit.noteNumbers = before[i].noteNumbers;
     TraceAlways(kTag, "--->index(%d) ulCashInCount=[%d]", i, unit.ulCashInCount);
   }
-  units_.mapUnits(record);
+  units_.build(record, system, currencies_.size());
 }
