@@ -142,6 +142,7 @@ TEST_F(Engine, DrivesARecyclerAndItsChecker) {
                                       "4414000003000000000000000054000046"
                                       "49524d57415245"}));
   EXPECT_EQ(engine.GetStatusCode(1, 'A', 'D', 0, 0), 'O');
+  EXPECT_EQ(engine.GetErrorCode(1, 'A', 'D', 0, 0), "5000000") << "the engine gives it as it stands";
 
   EXPECT_TRUE(until(WM_TM_MAIN_CLOSE) && until(WM_TM_MAIN_OPEN));
   EXPECT_EQ(run([&] { return engine.DownloadBin(file("any.db"), "bc", "EPDB"); }), kDownloadSent);
