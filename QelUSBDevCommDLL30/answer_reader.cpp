@@ -23,6 +23,8 @@ std::size_t AnswerReader::read(std::span<Byte> room, const Deadline& end) {
 
 std::optional<AnswerHead> AnswerReader::next(const Deadline& end) {
   came_ = 0;
+  last_ = Transfer::End::TimeOut;
+  if (end.passed()) return std::nullopt;  // also when answers of others keep coming
   do {
     const std::size_t count = read(std::span(buffer_).subspan(came_, headRead_ - came_), end);
     if (count == 0) return std::nullopt;

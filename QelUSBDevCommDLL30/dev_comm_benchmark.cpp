@@ -71,7 +71,7 @@ int main() {
   expect(ConnectDevice(kName, nullptr) == kDevDone && ConnectDevice(kSecureName, nullptr) == kDevDone);
   CommLog* log = Sessions::instance().find(kName)->usb->log();
   std::string why;
-  const auto port = UsbPort::open(kName, {}, why);
+  auto port = UsbPort::open(kName, {}, why);
 
   log->suspend(true);
   const std::vector<Byte> data(48), image(kImage, 0x5A);
@@ -102,13 +102,16 @@ int main() {
   expect(ratioHolds("exchange of 34,000 bytes with log, without", 2, 100, 5, longExchange(true), longExchange(false)));
 
   expect(ratioHolds(
-      "image of 12 MB, bare requests", 1.2, 40, 1,
+      "image of 12 MB, bare requests", 1.2, 100, 1,
       [&] {
         const DEV_CMD update{.bulkMi = 'D', .timeout = kTimeout, .data = image};
         DEV_RESP response;
         expect(UpdateFirmware(kName, &update, kTimeout, &response) == kDevDone && response.result == kResultSuccess);
       },
-      [&] { bareExchange(*port, 'D', image); }));
+      [&] {
+        bareExchange(*port, 'D', image);
+        port = UsbPort::open(kName, {}, why);  // as after each image
+      }));
   Sessions::instance().forgetAll();
   return good ? 0 : 1;
 }

@@ -1,7 +1,5 @@
 // Commands and answers over the simulated bus.
 #include <gtest/gtest.h>
-#include <spawn.h>
-#include <sys/wait.h>
 
 #include <csignal>
 #include <future>
@@ -11,8 +9,6 @@
 
 using std::chrono::milliseconds;
 using Clock = std::chrono::steady_clock;
-
-extern char** environ;
 
 namespace {
 
@@ -103,6 +99,23 @@ TEST_F(Exchange, NumbersCommandsAndDropsAnswersOfOthers) {
   EXPECT_EQ(GetSequenceID("qel GVorn", nullptr), 0);
   const DEV_CMD any;
   EXPECT_EQ(GetSequenceID("qel GVorn", &any), 4);
+
+  Sessions::instance().forgetAll();  // as a new process
+  EXPECT_EQ(connect(), kDevDone);
+  EXPECT_EQ(run({.commandClass = kSensorPoll, .controlAnswerLength = 3}), kDevDone);
+  EXPECT_EQ(GetSequenceID("qel GVorn", &any), 4) << "also when the first command asks for less than an id";
+}
+
+TEST_F(Exchange, FetchesTheLastAnswerAgain) {
+  EXPECT_EQ(run({.bulkMi = 'V', .timeout = kTimeout}), kDevDone);
+  for (const Byte mi : {Byte{0}, Byte{'V'}}) {
+    EXPECT_EQ(run({.commandClass = kAskForLastAnswer, .bulkMi = mi, .timeout = 5'000}), kDevDone);
+    EXPECT_EQ(response.data, counting(40));
+  }
+  const DEV_CMD command{.bulkMi = 'V', .timeout = 5'000};
+  EXPECT_EQ(ExecuteCommandEx("qel GVorn", &command, command.timeout, &response), kDevDone);
+  EXPECT_EQ(response.data, counting(40));
+  EXPECT_EQ(device.runs('V'), 2);
 }
 
 TEST_F(Exchange, NeverTakesADamagedAnswerForSuccess) {
@@ -142,33 +155,10 @@ TEST_F(Exchange, CancelPassesAWaitingCommand) {
   EXPECT_EQ(CancelCommand("qel GVorn"), kDevNotConnected);
 }
 
-// Another process, which sends commands to the device named in QEL_TEST_DEVICE.
-TEST(Peer, DISABLED_SendsCommands) {
-  const char* name = std::getenv("QEL_TEST_DEVICE");
-  ASSERT_TRUE(name);
-  ASSERT_EQ(ConnectDevice(name, nullptr), kDevDone);
-  DEV_RESP response;
-  const DEV_CMD command{.bulkMi = 'V', .timeout = 5'000};
-  for (int i = 0; i < 100; ++i) ASSERT_EQ(ExecuteCommand(name, &command, command.timeout, &response), kDevDone);
-}
-
-pid_t startPeer(const std::string& device) {
-  ::setenv("QEL_TEST_DEVICE", device.c_str(), 1);
-  std::string program = "/proc/self/exe", filter = "--gtest_filter=Peer.*",
-              disabled = "--gtest_also_run_disabled_tests";
-  char* const arguments[] = {program.data(), filter.data(), disabled.data(), nullptr};
-  pid_t child = -1;
-  EXPECT_EQ(::posix_spawn(&child, program.c_str(), nullptr, nullptr, arguments, environ), 0);
-  return child;
-}
-
 TEST_F(Exchange, ProcessesTakeTurnsAtADevice) {
-  const pid_t peers[] = {startPeer("qel GVorn"), startPeer("qel GVorn")};
-  for (const pid_t peer : peers) {
-    int status = -1;
-    ::waitpid(peer, &status, 0);
-    EXPECT_EQ(status, 0);
-  }
+  Peer one("qel GVorn", 100), another("qel GVorn", 100);
+  EXPECT_EQ(one.exitCode(), 0);
+  EXPECT_EQ(another.exitCode(), 0);
   EXPECT_EQ(device.runs('V'), 200);
   std::string order, turns;
   for (const auto& request : device.requests())
@@ -177,12 +167,20 @@ TEST_F(Exchange, ProcessesTakeTurnsAtADevice) {
   EXPECT_EQ(order, turns);
 }
 
+// Both count their commands for themselves.
+TEST_F(Exchange, NeverTakesTheAnswerOfAnotherProcess) {
+  EXPECT_EQ(run({.bulkMi = 'V', .timeout = kTimeout}), kDevDone);
+  EXPECT_EQ(Peer("qel GVorn", 1).exitCode(), 0);
+  device.fault({FaultKind::LostWrite, 10});
+  EXPECT_EQ(run({.bulkMi = 'V', .timeout = kTimeout}), kDevAnswerLost);
+  EXPECT_EQ(device.runs('V'), 2);
+}
+
 TEST_F(Exchange, GoesOnWhenTheHolderOfTheLockIsKilled) {
   device.fault({FaultKind::Slow, 3'000});
-  const pid_t peer = startPeer("qel GVorn");
+  Peer peer("qel GVorn", 1);
   while (device.runs('V') == 0) std::this_thread::sleep_for(milliseconds(1));
-  ::kill(peer, SIGKILL);
-  ::waitpid(peer, nullptr, 0);
+  peer.end(SIGKILL);
   device.restart(milliseconds(1));
   EXPECT_EQ(run({.bulkMi = 'V', .timeout = 1'000}), kDevDone);
   EXPECT_EQ(response.result, kResultSuccess);

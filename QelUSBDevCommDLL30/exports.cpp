@@ -4,8 +4,6 @@
 #include "QelUSBDevCommDLL30/command_driver.h"
 #include "QelUSBDevCommDLL30/secure_path.h"
 #include "QelUSBDevCommDLL30/session.h"
-#include "device-control/support/qel_registry.h"
-#include "platform/settings.h"
 
 using std::chrono::milliseconds;
 
@@ -125,7 +123,8 @@ std::int32_t DisconnectDevice(const char* name) {
     const auto session = Sessions::instance().find(name);
     if (!session) return kDevNotConnected;
     const SessionHold hold(*session);
-    session->serial ? session->serial->disconnect() : session->usb->disconnect();
+    if (session->serial) session->serial->disconnect();
+    if (session->usb) session->usb->disconnect();
     session->secure.reset();
     return kDevDone;
   });
@@ -185,6 +184,7 @@ std::int32_t UpdateFirmware(const char* name, const DEV_CMD* command, std::int32
     return updateFirmware(*session.usb, *command, milliseconds(timeout), kUpdateFirmware, *response);
   });
 }
+
 std::int32_t SecureExecuteCommand(const char* name, const DEV_CMD* command, std::int32_t timeout, DEV_RESP* response) {
   return secure("SecureExecuteCommand", name, command, timeout, response, {});
 }

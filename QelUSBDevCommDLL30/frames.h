@@ -22,6 +22,10 @@ constexpr Byte kHandshake2 = 0xC2;
 constexpr Byte kSecureMessage = 0xEE;
 constexpr bool isHandshake(Byte mi) { return mi == kHandshake1 || mi == kHandshake2; }
 
+// Lengths that a command leaves at 0.
+constexpr std::uint16_t kUsualLength = 64;
+constexpr std::uint16_t lengthOr64(std::uint16_t length) { return length ? length : kUsualLength; }
+
 // A control request: 8 bytes out, at most 64 (128) back.
 struct ControlFrame {
   Byte begin = 0xC0;

@@ -17,6 +17,7 @@ Session::Session(std::string_view deviceName, const char* typeText)
 
 SessionHold::SessionHold(Session& session) : session_(session) {
   if (!session.lock.lock()) throw std::runtime_error("no lock for device " + session.name);
+  if (session.usb && session.lock.changedHands()) session.usb->wasUsedElsewhere();
 }
 
 SessionHold::~SessionHold() {

@@ -178,9 +178,10 @@ ShutterLink::Reply ShutterLink::readReply(std::vector<Byte>& payload) {
   if (first == kNak) return Reply::Nak;
   if (first == kStx && readFrame(payload)) return Reply::Data;
 
-  // What still comes of it must not be taken for the next reply.
+  // What still comes of it must not be taken for the next reply. On a disturbed line it never ends.
+  const Deadline end(waits.shutterReply);
   Byte rest[64];
-  while (port_.read(rest, waits.betweenBytes) > 0) {
+  while (!end.passed() && port_.read(rest, waits.betweenBytes) > 0) {
   }
   if (first == kStx) return Reply::Invalid;
   trace_(DevCommTraceError, "Receive", "Invalid Transmission Control Character");

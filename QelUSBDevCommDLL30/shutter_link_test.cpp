@@ -82,6 +82,13 @@ TEST_F(SerialLine, SurvivesTrouble) {
   }
 }
 
+TEST_F(SerialLine, NoiseDoesntHoldACommand) {
+  shutter.trouble(Trouble::Noise);
+  const auto start = Clock::now();
+  EXPECT_EQ(run('V'), kDevControlFailed);
+  EXPECT_LT(Clock::now() - start, milliseconds(1500));
+}
+
 TEST_F(SerialLine, CommandWithoutAnswerLeavesTheLineFree) {
   std::jthread([&] {
     const DEV_CMD command{.commandClass = 'O'};
@@ -98,6 +105,7 @@ TEST(SerialPortName, IsANumberOrAPath) {
   EXPECT_EQ(SerialPort::pathOf("com12"), "/dev/ttyS11");
   EXPECT_EQ(SerialPort::pathOf("/dev/ttyUSB0"), "/dev/ttyUSB0");
   EXPECT_EQ(SerialPort::pathOf("LPT1"), "");
+  EXPECT_FALSE(SerialPort().write(bytesOf("x"), std::chrono::hours(1))) << "it isn't open";
 }
 
 }  // namespace

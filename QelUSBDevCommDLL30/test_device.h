@@ -11,6 +11,7 @@
 #include "QelUSBDevCommDLL30/session.h"
 #include "platform/files.h"
 #include "platform/settings.h"
+#include "platform/testing/program.h"
 #include "platform/testing/test_root.h"
 #include "simulator/plug.h"
 #include "simulator/scripted_machine.h"
@@ -37,6 +38,12 @@ inline std::string traced(const TestRoot& root) {
       if (entry.is_regular_file()) all += readFile(entry.path()).value_or("");
   return all;
 }
+
+// Another process that sends commands through the built library; it exits with 0 when all of them succeeded.
+struct Peer : Program {
+  Peer(const std::string& device, int commands, const char* execute = "ExecuteCommand")
+      : Program(folder() / "dev-comm-peer", {device, execute, std::to_string(commands)}) {}
+};
 
 class TestDevice : public testing::Test {
  protected:

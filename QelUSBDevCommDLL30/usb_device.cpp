@@ -9,11 +9,8 @@ namespace {
 
 constexpr int kControlTries = 5;
 constexpr std::size_t kLongestControl = 128;
-constexpr std::uint16_t kUsualLength = 64;
 
-constexpr std::string_view kControl = "SendControlData", kBulk = "SendBulkData";
-
-std::uint16_t lengthOr64(std::uint16_t length) { return length ? length : kUsualLength; }
+constexpr std::string_view kControl = "SendControlData";
 
 std::string_view textAt(std::span<const Byte> bytes, std::size_t place, std::size_t size) {
   return place + size <= bytes.size() ? textOf(bytes.subspan(place, size)) : std::string_view();
@@ -35,9 +32,22 @@ void UsbDevice::setPort(std::shared_ptr<UsbPort> port) {
   port_ = std::move(port);
 }
 
+// Needed for the bulk pipes, and given back at the end of the call.
+bool UsbDevice::claim() {
+  if (port_ && !claimed_) claimed_ = port_->claim();
+  return claimed_;
+}
+
 void UsbDevice::release() {
   if (claimed_) port_->release();
   claimed_ = false;
+}
+
+// The device has gone on from this process's last sequence id. Without the new one, an answer to the other process
+// could pass for the answer to a command that got lost.
+void UsbDevice::wasUsedElsewhere() {
+  ++openings_;
+  resynchronised_ = !learnsLastId();
 }
 
 void UsbDevice::startLog() {
@@ -46,7 +56,7 @@ void UsbDevice::startLog() {
 
 bool UsbDevice::connect() {
   settings_ = DeviceSettings::read(profile_, deviceClass_, name_);
-  if (!settings_.readPrevious || !profile_.resynchronises) resynchronised_ = true;
+  if (!learnsLastId()) resynchronised_ = true;
   wanted_ = true;
 
   std::string why;
@@ -189,181 +199,4 @@ std::int32_t UsbDevice::resultOf(char status) const {
   if (profile_.reportsWR && status == 'W') return kResultStatusW;
   if (profile_.reportsWR && status == 'R') return kResultStatusR;
   return kResultDeviceError;
-}
-
-UsbDevice::Sent UsbDevice::send(const Exchange& exchange) {
-  const auto& [command, options, response, end] = exchange;
-  if (port_ && !claimed_) claimed_ = port_->claim();
-  if (!claimed_) {
-    trace_.retried(kBulk, "WriteFile failed. The device is absent, or another process uses it.");
-    return Sent::No;
-  }
-  // A secure message is made last, for the very id that its head will have.
-  const auto data = options.message ? options.message->bytes(sequence_.peek()) : command.data;
-  if (options.message && data.empty()) return Sent::Outdated;
-
-  const std::vector<Byte> head = commandHead(exchange, data);
-  const std::size_t size = head.size() + data.size();
-  trace_.data(kBulk, "=>", head, isHandshake(command.bulkMi) ? std::span<const Byte>() : data);
-  const Transfer written = port_->write(head, data, end.left());
-  if (written.count == size) {
-    if (log_ && isHandshake(command.bulkMi)) log_->record("BULK", "SEND", head);
-    if (log_ && !options.message && !options.isFirmware) log_->sent(head, data);
-    return Sent::Whole;
-  }
-  trace_.retried(kBulk, "Failed to send whole data. BytesToWrite=%d, BytesWritten=%d", size, written.count);
-  return written.end == Transfer::End::Gone || !port_->present() ? Sent::Perhaps : Sent::No;
-}
-
-std::vector<Byte> UsbDevice::commandHead(const Exchange& exchange, std::span<const Byte> data) {
-  const auto bytes = [](const auto& head) { return std::vector<Byte>(bytesOf(head).begin(), bytesOf(head).end()); };
-  const auto& [command, options, response, end] = exchange;
-  const auto& parameter = command.parameter;
-  if (deviceClass_ == DeviceClass::Usb1)
-    return bytes(
-        ShortCommandHead{.mi = command.bulkMi, .parameter = {{parameter[1], parameter[2]}}, .length = data.size()});
-
-  CommandHead head{.mi = command.bulkMi, .length = data.size() + 12, .sequenceId = sequence_.take()};
-  head.secureFlag = options.message && options.message->hostIdentity;
-  head.parameter[0] = parameter[0];
-  if (!options.isFirmware) {
-    head.parameter = parameter;
-    if (profile_.expandByte) head.expand = expandByte_;
-  }
-  if (checksCrc(options)) head.crc = crc16(data);
-  trace_(DevCommTraceNormal, kBulk, "Sent Seq:%d", int(head.sequenceId));
-  return bytes(head);
-}
-
-bool UsbDevice::checksCrc(const ExecOptions& options) const {
-  return settings_.crc && (profile_.firmwareCrc || !options.isFirmware);
-}
-
-AnswerReader UsbDevice::reader(const DEV_CMD& command) {
-  return {*port_, deviceClass_ == DeviceClass::Usb1 ? shortAnswerHead : answerHead,
-          lengthOr64(command.bulkHeadReadLength)};
-}
-
-BulkEnd UsbDevice::bulk(const DEV_CMD& command, const ExecOptions& options, Time timeout, DEV_RESP& response) {
-  const Exchange exchange{command, options, response, Deadline(timeout.count() > 0 ? timeout : settings_.timeout)};
-  switch (send(exchange)) {
-    case Sent::Outdated: return BulkEnd::Outdated;
-    case Sent::No:
-      std::this_thread::sleep_for(waits.betweenTries);
-      reconnect();
-      return BulkEnd::NotSent;
-    case Sent::Perhaps:
-      response.result = kResultCommunication;
-      awaitReturn(exchange.end);
-      return BulkEnd::Lost;
-    case Sent::Whole: break;
-  }
-  response.result = kResultCommunication;
-  const bool asksAtOnce = deviceClass_ != DeviceClass::Usb1 && deviceClass_ != DeviceClass::Usb3 && !resetsItself();
-  if (!options.askForAnswer || !asksAtOnce) return collect(exchange);
-  std::this_thread::sleep_for(settings_.beforeAskingAgain);
-  const bool came = readPrevious(command, options, timeout, PreviousAnswer::Same, response);
-  return came ? BulkEnd::Answered : BulkEnd::Lost;
-}
-
-BulkEnd UsbDevice::collect(const Exchange& exchange) {
-  const auto& [command, options, response, end] = exchange;
-  AnswerReader answers = reader(command);
-  while (const auto head = answers.next(end)) {
-    const bool isAnswer = fits(*head, answers, command.bulkMi);
-    // A secure device may report in a message of its own to a command that came in the clear.
-    const bool isReport = !isAnswer && !options.mayAskAgain && head->mi == kSecureMessage;
-    if (!isAnswer && options.mayAskAgain && asksForCommand(*head)) {
-      trace_(DevCommTraceNormal, kBulk, "Re-send the command of bulk(%02x) for error recovery(%02x:%s)",
-             int(command.bulkMi), int(head->mi), printable(head->errorCode.substr(0, 3)));
-      answers.skip(end);
-      response.result = kResultSendAgain;
-      return BulkEnd::SendAgain;
-    }
-    if ((isAnswer || isReport) && isOfLastCommand(*head)) {
-      if (isReport) trace_(DevCommTraceNormal, kBulk, "## No check MI ##");
-      const Taken taken = take(answers, *head, exchange);
-      if (taken == Taken::No) break;
-      return taken == Taken::Yes ? BulkEnd::Answered : BulkEnd::Lost;
-    }
-    answers.skip(end);
-    if (resetsItself()) return BulkEnd::Lost;
-  }
-  if (answers.timedOut()) response.result = kResultTimeOut;
-  trace_(DevCommTraceError, kBulk, "Failed to receive bulk header. error=%d.", answers.error());
-  awaitReturn(end);
-  return BulkEnd::Lost;
-}
-
-// Whether the head belongs to an answer to `mi` (0: to any) and its length can be true.
-bool UsbDevice::fits(const AnswerHead& head, const AnswerReader& answers, Byte mi) const {
-  if (mi && head.mi != mi) {
-    trace_(DevCommTraceError, kBulk, "Invalid MI (send=0x%02X, recv=0x%02X)", int(mi), int(head.mi));
-    return false;
-  }
-  const bool isLength = head.total >= head.size && head.total >= answers.firstBytes().size();
-  trace_(isLength ? DevCommTraceNormal : DevCommTraceError, kBulk,
-         isLength ? "Bulk Length: %d" : "Invalid Bulk Length: %d", head.total);
-  return isLength;
-}
-
-bool UsbDevice::isOfLastCommand(const AnswerHead& head) const {
-  if (!settings_.checkSequenceId || head.sequenceId == sequence_.lastSent()) return true;
-  trace_(DevCommTraceError, kBulk, "Invalid Sequnce ID(send=0x%02X, recv=0x%02X)", int(sequence_.lastSent()),
-         int(head.sequenceId));
-  return false;
-}
-
-bool UsbDevice::asksForCommand(const AnswerHead& head) const {
-  const std::string_view code = profile_.sendAgainCode;
-  return !code.empty() && head.status == 'F' && sameText(head.errorCode.substr(0, code.size()), code);
-}
-
-UsbDevice::Taken UsbDevice::take(AnswerReader& answers, const AnswerHead& head, const Exchange& exchange) {
-  const auto& [command, options, response, end] = exchange;
-  trace_(DevCommTraceNormal, kBulk, "Data Length: %d", head.declared);
-  const bool isWhole = answers.takeRest(response.data, end);
-  const auto first = answers.firstBytes(), headBytes = first.first(head.size);
-  if (isHandshake(head.mi)) {
-    trace_.data(kBulk, "<=", headBytes);
-  } else {
-    trace_.data(kBulk, "<=", first);
-    if (head.total > first.size())
-      trace_.data(kBulk, "<==", std::span(response.data).subspan(first.size() - head.size));
-  }
-  if (!isWhole || !isIntact(head, response.data, checksCrc(options))) {
-    response = {.result = kResultCommunication};
-    return isWhole ? Taken::Damaged : Taken::No;
-  }
-  response.result = resultOf(head.status);
-  response.errorCode = head.errorCode;
-  response.declaredLength = head.declared;
-  logAnswer(headBytes, exchange);
-  // Messages of the secure channel are handed over whole.
-  if (options.message || head.mi != command.bulkMi)
-    response.data.insert(response.data.begin(), headBytes.begin(), headBytes.end());
-  return Taken::Yes;
-}
-
-// What came sealed is logged once it is open; of a handshake only the heads are.
-void UsbDevice::logAnswer(std::span<const Byte> head, const Exchange& exchange) {
-  if (!log_ || exchange.options.isFirmware || exchange.command.bulkMi == 0) return;
-  if (isHandshake(exchange.command.bulkMi)) log_->record("BULK", "RECV", head);
-  if (!exchange.options.message) log_->received(head, exchange.response.data);
-}
-
-bool UsbDevice::isIntact(const AnswerHead& head, std::span<const Byte> data, bool checksCrc) const {
-  if (head.size != kAnswerHead) return true;
-  if (head.declared + kUncounted > head.total) {
-    trace_.retried(kBulk, "Invalid Data Length: %d", head.declared);
-    return false;
-  }
-  if (!checksCrc || head.crc == 0 || head.declared <= kCountedHead) return true;
-  const std::uint16_t crc = crc16(data.first(std::min<std::size_t>(data.size(), head.declared - kCountedHead)));
-  if (crc == head.crc) {
-    trace_(DevCommTraceNormal, kBulk, "CRC16 [0x%X] Result Ok.", crc);
-    return true;
-  }
-  trace_.retried(kBulk, "EP CRC[0x%X] SP CRC[0x%X] mismatch error.", head.crc, crc);
-  return false;
 }

@@ -4,8 +4,8 @@
 // goes out as one frame, and its answer comes back on the bulk pipe. A frame that the device may have taken is never
 // sent again: only its answer is asked for again. Everything here runs under the device's lock, but for `cancel`.
 //
-// usb_device.cpp: connection and the two phases. recovery.cpp: reopening, the recovery ladder, lost answers.
-// endpoint_reset.cpp: devices that reset their own endpoint. firmware.cpp: images.
+// usb_device.cpp: connection and control phase. bulk_phase.cpp: the frame and its answer. recovery.cpp: reopening, the
+// recovery ladder, lost answers. endpoint_reset.cpp: devices that reset their own endpoint. firmware.cpp: images.
 #pragma once
 
 #include <atomic>
@@ -52,10 +52,12 @@ class UsbDevice {
   // Reads the settings and looks for the device. When it is absent, each later command looks again.
   bool connect();
   void disconnect();
-  bool isWanted() const { return wanted_; }        // connected and not disconnected, present or not
-  unsigned openings() const { return openings_; }  // of its port so far
-  void release();                                  // lets other processes use its bulk pipes
-  void startLog();                                 // once, before the first connect
+  bool isWanted() const { return wanted_; }  // connected and not disconnected, present or not
+  // Grows with each opening of its port, and when another process used the device: secure sessions end then.
+  unsigned openings() const { return openings_; }
+  void release();  // lets other processes use its bulk pipes
+  void wasUsedElsewhere();
+  void startLog();  // once, before the first connect
 
   // Stops a running command of another thread, with control requests alone.
   bool cancel(const DEV_CMD& command) const;
@@ -99,6 +101,7 @@ class UsbDevice {
 
   std::shared_ptr<UsbPort> port() const;
   void setPort(std::shared_ptr<UsbPort> port);
+  bool learnsLastId() const { return settings_.readPrevious && profile_.resynchronises; }
 
   Bytes<3> controlDetail(const DEV_CMD& command, std::size_t dataSize) const;
   ControlFrame controlFrame(const DEV_CMD& command, std::size_t dataSize = 0) const;
@@ -106,6 +109,7 @@ class UsbDevice {
   void explain(Fault fault, const ControlFrame& frame, std::span<const Byte> answer) const;
   bool answered(const DEV_CMD& command, std::span<const Byte> answer, DEV_RESP& response);
 
+  bool claim();
   Sent send(const Exchange& exchange);
   std::vector<Byte> commandHead(const Exchange& exchange, std::span<const Byte> data);
   AnswerReader reader(const DEV_CMD& command);

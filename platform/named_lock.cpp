@@ -2,11 +2,14 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <condition_variable>
+#include <cstdint>
 #include <map>
 #include <mutex>
+#include <random>
 #include <thread>
 
 #include "platform/files.h"
@@ -26,9 +29,25 @@ bool lockFile(int fd, bool forEver, Clock::time_point end) {
   return true;
 }
 
+// A number that no other process has: each holder leaves its own in the file.
+std::uint64_t newMark() {
+  std::random_device random;
+  return std::uint64_t{random()} << 32 | random();
+}
+
+// False: it was there already.
+bool leaveMark(int fd, std::uint64_t mark) {
+  std::uint64_t last = 0;
+  if (::pread(fd, &last, sizeof last, 0) == sizeof last && last == mark) return false;
+  [[maybe_unused]] const auto written = ::pwrite(fd, &mark, sizeof mark, 0);
+  return true;
+}
+
 }  // namespace
 
 struct NamedLock::State {
+  const std::uint64_t mark = newMark();
+  bool changedHands = false;
   std::filesystem::path file;
   Descriptor descriptor;
   std::mutex mutex;
@@ -69,10 +88,15 @@ bool NamedLock::lock(std::chrono::milliseconds limit) {
     std::filesystem::create_directories(state.file.parent_path(), ignored);
     state.descriptor = Descriptor(::open(state.file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0660));
   }
-  if (state.descriptor && lockFile(state.descriptor.get(), forEver, end)) return true;
+  if (state.descriptor && lockFile(state.descriptor.get(), forEver, end)) {
+    state.changedHands = leaveMark(state.descriptor.get(), state.mark);
+    return true;
+  }
   unlock();
   return false;
 }
+
+bool NamedLock::changedHands() const { return state_->changedHands; }
 
 void NamedLock::unlock() {
   State& state = *state_;

@@ -16,6 +16,8 @@ class NamedLock {
   // process still held it at the end of the time, or the lock file can't be made.
   bool lock(std::chrono::milliseconds limit = kForEver);
   void unlock();
+  // For the holder: another process has held it since this one did. True also for the first time.
+  bool changedHands() const;
 
  private:
   struct State;  // one for each name in the process

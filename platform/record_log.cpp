@@ -82,7 +82,10 @@ void putAside(const fs::path& file, std::uintmax_t fullSize, int fullFiles) {
   if (!lock || ::flock(lock.get(), LOCK_EX | LOCK_NB) != 0 || !isFull()) return;
 
   std::error_code ignored;
-  if (fullFiles == 0) fs::remove(file, ignored);
+  if (fullFiles == 0) {
+    fs::remove(file, ignored);
+    return;
+  }
   int oldest = 1;
   while (oldest != fullFiles && fs::exists(numbered(file, oldest), ignored)) ++oldest;
   for (; oldest > 1; --oldest) fs::rename(numbered(file, oldest - 1), numbered(file, oldest), ignored);
@@ -188,7 +191,7 @@ bool RecordLog::write(const Record& record) noexcept try {
 
 void RecordLog::followDay(sys_days today) {
   const std::lock_guard lock(mutex_);
-  if (today == day_) return;
+  if (today <= day_) return;
   day_ = today;
   if (rules_.daysKept >= 0) cleaner_ = std::jthread(removeOldFiles, rules_, today);
 }

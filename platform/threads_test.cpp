@@ -34,11 +34,16 @@ TEST(NamedLock, RecursiveHereExclusiveElsewhereFreeAfterAKill) {
   ::kill(child, SIGKILL);
   ::waitpid(child, nullptr, 0);
   EXPECT_TRUE(lock.lock());
+  EXPECT_TRUE(lock.changedHands());
   EXPECT_TRUE(again.lock());
   again.unlock();
   std::jthread([&] { EXPECT_FALSE(NamedLock("device").lock(milliseconds(20))); }).join();
   lock.unlock();
-  std::jthread([&] { EXPECT_TRUE(NamedLock("device").lock(milliseconds(1000))); }).join();
+  std::jthread([&] {
+    EXPECT_TRUE(again.lock(milliseconds(1000)));
+    EXPECT_FALSE(again.changedHands()) << "the same process";
+    again.unlock();
+  }).join();
 }
 
 TEST(Event, StaysSetUntilReset) {
@@ -52,9 +57,15 @@ TEST(Event, StaysSetUntilReset) {
   EXPECT_TRUE(event.isSet());
   event.reset();
   EXPECT_FALSE(event.wait(milliseconds(1)));
+  std::jthread other([&] {
+    std::this_thread::sleep_for(milliseconds(5));
+    event.set();
+  });
+  EXPECT_TRUE(event.wait(milliseconds(1LL << 32))) << "longer than the system's own waits";
 }
 
 TEST(Worker, StopWaitsForTheJobAndDropsTheRest) {
+  TestRoot root;  // a job that throws is traced
   Worker worker;
   std::atomic<int> ended = 0;
   Event started;

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr Byte kHandshake = 1, kSealed = 2, kNewestKind = 3;
+constexpr Byte kHandshake = 1, kSealed = 2;  // kinds of messages
 constexpr int kSpOut1 = 1, kEpOut1 = 2, kSpOut2 = 3;
 constexpr int kCounterLimit = 1000000;
 constexpr int kFailureLimit = 10;

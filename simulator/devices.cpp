@@ -20,54 +20,54 @@ int number(const Words& words, std::size_t place) { return leadingNumber(word(wo
 int unit(const Words& words, std::size_t place) {
   const auto text = word(words, place);
   const int found = text.size() == 1 && text[0] >= 'A' ? text[0] - 'A' : leadingNumber(text);
-  if (found < 0 || found >= kUnits) throw std::out_of_range("no such unit");
+  if (found < 0 || found >= marsk::kUnits) throw std::out_of_range("no such unit");
   return found;
 }
 
-std::string contentsOf(SimulatedMarsk& marsk) {
-  return marsk.with([](const MarskState& state) {
+std::string contentsOf(SimulatedMarsk& machine) {
+  return machine.with([](const marsk::State& state) {
     std::string text;
-    for (int i = 0; i < kUnits; ++i)
+    for (int i = 0; i < marsk::kUnits; ++i)
       text += formatted("%s=%d ",
-                        i < kCassettes ? std::string(1, static_cast<char>('A' + i))
-                                       : std::string(std::array{"reject", "retract", "forgery"}.at(i - 5)),
+                        i < marsk::kCassettes ? std::string(1, static_cast<char>('A' + i))
+                                              : std::string(std::array{"reject", "retract", "forgery"}.at(i - 5)),
                         countOf(state.units[static_cast<std::size_t>(i)].notes));
     return text + formatted("slot=%d shutter=%s", state.slot.size(), state.shutterOpen ? "open" : "shut");
   });
 }
 
-std::optional<std::string> tellMarsk(SimulatedMarsk& marsk, const Words& words) {
+std::optional<std::string> tellMarsk(SimulatedMarsk& machine, const Words& words) {
   using Shutter = SimulatedMarsk::Shutter;
   constexpr std::pair<std::string_view, Shutter> kShutters[] = {{"works", Shutter::Works},
                                                                 {"stays-shut", Shutter::StaysShut},
                                                                 {"falls-shut", Shutter::FallsShut},
                                                                 {"stays-open", Shutter::StaysOpen}};
   const auto& what = words[0];
-  if (what == "contents") return contentsOf(marsk);
-  if (what == "take-notes") return std::to_string(marsk.takeNotes());
+  if (what == "contents") return contentsOf(machine);
+  if (what == "take-notes") return std::to_string(machine.takeNotes());
   if (what == "drop-note")
-    marsk.dropNote();
+    machine.dropNote();
   else if (what == "reject-next")
-    marsk.rejectNext(number(words, 1), words.size() > 2 ? unit(words, 2) : 0);
+    machine.rejectNext(number(words, 1), words.size() > 2 ? unit(words, 2) : 0);
   else if (what == "jam-after")
-    marsk.jamAfter(number(words, 1), word(words, 2));
+    machine.jamAfter(number(words, 1), word(words, 2));
   else if (what == "fail-next" && words.size() == 3)
-    marsk.failNext(static_cast<Byte>(miFrom(words[1])), words[2]);
+    machine.failNext(static_cast<Byte>(miFrom(words[1])), words[2]);
   else if (what == "remove-cassette")
-    marsk.removeCassette(unit(words, 1));
+    machine.removeCassette(unit(words, 1));
   else if (what == "insert-cassette")
-    marsk.insertCassette(unit(words, 1));
+    machine.insertCassette(unit(words, 1));
   else if (what == "swap-cassette")
-    marsk.swapCassette(unit(words, 1), word(words, 2));
+    machine.swapCassette(unit(words, 1), word(words, 2));
   else if (what == "fill")
-    marsk.fill(unit(words, 1), number(words, 2));
+    machine.fill(unit(words, 1), number(words, 2));
   else if (what == "hand")
-    marsk.with([&](MarskState& state) { state.handInSlot = word(words, 1) == "in"; });
+    machine.with([&](marsk::State& state) { state.handInSlot = word(words, 1) == "in"; });
   else if (what == "version")
-    marsk.with([&](MarskState& state) { state.versions.main = word(words, 1); });
+    machine.with([&](marsk::State& state) { state.versions.main = word(words, 1); });
   else if (what == "shutter") {
     for (const auto& [name, shutter] : kShutters)
-      if (name == word(words, 1)) return marsk.setShutter(shutter), kDone;
+      if (name == word(words, 1)) return machine.setShutter(shutter), kDone;
     return std::nullopt;
   } else {
     return std::nullopt;

@@ -14,6 +14,7 @@ namespace {
 constexpr Byte kStart = 0x02, kEnd = 0x03, kEnquiry = 0x05, kAck = 0x06, kNak = 0x15;
 constexpr std::size_t kAround = 5;  // start, length and end, checksum
 constexpr std::chrono::milliseconds kBetweenPieces(50);
+constexpr int kNoise = 3000;  // bytes, one each millisecond
 
 // Start, length of the payload, payload, end, and the XOR of all but the first.
 std::vector<Byte> framed(std::string_view payload) {
@@ -93,6 +94,10 @@ void SerialShutter::take(std::vector<Byte>& input) {
 
 void SerialShutter::takeCommand(std::span<const Byte> frame) {
   if (strikes(Trouble::Silent)) return;
+  if (strikes(Trouble::Noise)) {
+    for (int i = 0; i < kNoise && !ends_.wait(std::chrono::milliseconds(1)); ++i) send(0x55);
+    return;
+  }
   const auto payload = textOf(frame.subspan(3, frame.size() - kAround));
   if (strikes(Trouble::Nak) || payload.empty() || framed(payload).back() != frame.back()) return send(kNak);
   const char command = payload[0];

@@ -23,6 +23,7 @@ class SerialShutter {
     WrongChecksum,  // of the answer
     TwoPieces,      // the answer, 50 ms apart
     Refusal,        // a whole answer that says "5FF02"
+    Noise,          // to a command frame: bytes without a pause, for some seconds
   };
   static constexpr int kAlways = -1;
 

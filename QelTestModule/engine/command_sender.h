@@ -35,7 +35,7 @@ class CommandSender {
     Restart restart = {};               // to wait for once the answer was good
   };
   struct Hooks {
-    std::function<bool(const TRAN_DATA_EX&)> write;                // false: the transport did not take it
+    std::function<bool(TRAN_DATA_EX&)> write;                      // false: the transport did not take it
     std::function<bool(int unit, const TRAN_DATA_EX&)> succeeded;  // what the unit answered
     std::function<void()> unanswered;                              // no answer came in time, or the exchange failed
   };

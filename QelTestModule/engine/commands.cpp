@@ -1,5 +1,6 @@
 // Commands: how one is built from its record and sent, and the operations that clients ask for.
-#include <limits>
+#include <filesystem>
+#include <fstream>
 #include <mutex>
 
 #include "QelTestModule/engine/test_module.h"
@@ -18,6 +19,16 @@ void fillDataHead(const UnitRow& unit, const CommandStore::Row& command, Byte co
   bytes[unit.dataHead - 4] = 1;
   bytes[unit.dataHead - 3] = code;
   putNumber(bytes, unit.dataHead - 2, 2, static_cast<std::uint32_t>(size - 12 - unit.dataHead));
+}
+
+std::optional<std::vector<Byte>> imageIn(const std::string& path) {
+  std::error_code unreadable;
+  const auto size = std::filesystem::file_size(path, unreadable);  // of a folder, too
+  if (unreadable || size > kLongestFrame) return std::nullopt;
+  std::vector<Byte> image(size);
+  std::ifstream file(path, std::ios::binary);
+  file.read(reinterpret_cast<char*>(image.data()), std::ssize(image));
+  return file ? std::optional(std::move(image)) : std::nullopt;
 }
 
 std::string fileNameOf(const std::string& path) { return path.substr(path.find_last_of("/\\") + 1); }
@@ -65,15 +76,15 @@ bool CQelTestModule_BL::send(int unit, const CommandKey& key) {
 }
 
 // Called by the sender.
-bool CQelTestModule_BL::write(const TRAN_DATA_EX& command) {
+bool CQelTestModule_BL::write(TRAN_DATA_EX& command) {
   if (command.handle == main_.handle && command.BulkMI == kEepromCode)
     eepromMode_ = static_cast<Byte>(numberAt(command.bulkData, kEepromMode, 1));
   return (command.CtrlMI == 'A' ? usb_.writeBulk : usb_.writeControl)(&command) == 0;
 }
 
 int CQelTestModule_BL::DownloadBin(const std::string& file, const std::string& board, const std::string& kind) {
-  const auto content = readFile(file);
-  if (!content) return kDownloadRefused;
+  auto image = imageIn(file);
+  if (!image) return kDownloadRefused;
   const std::shared_lock inUse(life_);
   const auto boardName = upperCase(board), kindName = upperCase(kind);
   const int number = boardName == "BC" ? kSubUnit : kMainUnit;
@@ -85,10 +96,10 @@ int CQelTestModule_BL::DownloadBin(const std::string& file, const std::string& b
   const auto name = fileNameOf(file);
   if (!program || !isFileFor(row, program->code, name) || !isForVariant(unit, name)) return kDownloadRefused;
   const auto* command = unit.store->findCommand('A', program->code, program->program);
-  if (!command || content->size() + command->bytes().size() > kLongestFrame) return kDownloadRefused;
+  if (!command || image->size() + command->bytes().size() > kLongestFrame) return kDownloadRefused;
   command->record->clear();
-  if (program->told) fill(command->bytes(), row.downloadFill, program->program, content->size());
-  row.store->image(*unit.store, program->code).assign(content->begin(), content->end());
+  if (program->told) fill(command->bytes(), row.downloadFill, program->program, image->size());
+  row.store->image(*unit.store, program->code) = std::move(*image);
   if (send(number, {'A', program->code, program->program, row.downloadSC1})) return kDownloadSent;
   return queued_ ? kDownloadRefused : kDownloadUnanswered;
 }

@@ -41,7 +41,7 @@ struct Recycler {
     main.restartTime = milliseconds(20);
   }
   void setCapability(Byte capability) {
-    marsk.with([&](MarskState& state) { state.capability = capability; });
+    marsk.with([&](auto& state) { state.capability = capability; });
   }
 
   Marsk marsk;
@@ -142,6 +142,7 @@ TEST_F(Engine, DrivesARecyclerAndItsChecker) {
                                       "4414000003000000000000000054000046"
                                       "49524d57415245"}));
   EXPECT_EQ(engine.GetStatusCode(1, 'A', 'D', 0, 0), 'O');
+  EXPECT_EQ(engine.GetErrorCode(1, 'A', 'D', 0, 0), "5000000") << "the engine gives it as it stands";
 
   EXPECT_TRUE(until(WM_TM_MAIN_CLOSE) && until(WM_TM_MAIN_OPEN));
   EXPECT_EQ(run([&] { return engine.DownloadBin(file("any.db"), "bc", "EPDB"); }), kDownloadSent);
@@ -204,20 +205,24 @@ TEST_F(Engine, AHundredRoundsLeaveNoThreadAndNoDescriptor) {
 }
 
 TEST_F(Engine, ASilentOrLateDeviceNeverPassesForOneThatAnswered) {
+  const SendWaits shortWaits{.answer = milliseconds(300), .slowAnswer = milliseconds(300)};
   Recycler device(root / "usb");
-  engine.waits = {.answer = milliseconds(700), .slowAnswer = milliseconds(700)};
   ASSERT_TRUE(connect());
   device.main.fault({.kind = FaultKind::Silent, .mi = 'V'});
+  engine.waits = shortWaits;
   EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 0);
   EXPECT_TRUE(until(WM_TM_COMM_STATE));
+  engine.waits = {};
   EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
 
   // The first image's answer comes while the second one is on its way.
   device.marsk.restarts = false;
-  device.main.fault({.kind = FaultKind::Slow, .argument = 900, .mi = 'D'});
+  device.main.fault({.kind = FaultKind::Slow, .argument = 500, .mi = 'D'});
   const auto path = file("GADDOW_main");
+  engine.waits = shortWaits;
   EXPECT_EQ(run([&] { return engine.DownloadBin(path, "MAIN", ""); }), kDownloadUnanswered);
   EXPECT_TRUE(until(WM_TM_COMM_STATE));
+  engine.waits = {};
   device.main.fault({.kind = FaultKind::Slow, .argument = 100, .mi = 'D'});
   EXPECT_EQ(run([&] { return engine.DownloadBin(path, "MAIN", ""); }), kDownloadSent);
   EXPECT_EQ(device.main.runs('D'), 2);
@@ -332,13 +337,17 @@ TEST_F(Engine, AnEncipheredVersionAnswerLeadsToASecondRead) {
   EXPECT_EQ(encryption(), "0 0");
   run([&] { return engine.VersionRead(1); });
   EXPECT_EQ(encryption(), "1 0");
+  EXPECT_EQ(engine.GetLastStatusCode(), 0xEE) << "a client must see that there is no version yet";
+  EXPECT_EQ(engine.GetVersionString("MAIN", "EPAP", "") + engine.GetVersionString(1, 0), "");
   run([&] { return engine.VersionRead(1); });
+  EXPECT_EQ(engine.GetLastStatusCode(), 'O');
   EXPECT_EQ(engine.GetVersionString("MAIN", "EPAP", ""), "D01.11.12");
 }
 
-// Run by the next test, from a folder with other libraries.
-TEST_F(Engine, DISABLED_HasNoTransport) {
-  EXPECT_FALSE(initialize());
+// The next test runs this one from a folder with other libraries, too.
+TEST_F(Engine, StartsOrSaysWhyNot) {
+  const bool started = initialize();
+  EXPECT_EQ(started, shown.empty()) << shown;
   std::cout << shown;
   EXPECT_EQ(engine.Finalize(), 1);
 }
@@ -351,7 +360,7 @@ TEST(Transport, AMissingOrIncompleteLibraryIsRefused) {
     if (entry.path().extension() == ".so" && entry.path().stem() != "libQelUsb")
       std::filesystem::create_symlink(entry.path(), root / entry.path().filename());
   const auto initialize = [&] {
-    const auto command = (root / "engine").string() + " --gtest_also_run_disabled_tests --gtest_filter=*HasNoTransport";
+    const auto command = (root / "engine").string() + " --gtest_filter=*StartsOrSaysWhyNot";
     std::FILE* output = ::popen(command.c_str(), "r");
     std::string text;
     for (char line[512]; std::fgets(line, sizeof line, output);) text += line;

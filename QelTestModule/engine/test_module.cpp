@@ -51,7 +51,7 @@ int CQelTestModule_BL::Initialize(const std::string& model, const std::string& s
   queued_ = queue != 0;
   window_.emplace([this](const Message& message) { return message.number == WM_USB_NOTIFY ? takeResults() : 0; });
   sender_ = std::make_shared<CommandSender>(
-      CommandSender::Hooks{.write = [this](const auto& command) { return write(command); },
+      CommandSender::Hooks{.write = [this](auto& command) { return write(command); },
                            .succeeded =
                                [this](int unit, const auto& command) {
                                  const Byte status =

@@ -91,7 +91,7 @@ class CQelTestModule_BL {
   int GetCountryNameByArray(std::vector<std::string>& countries) const;  // sorted; how many
   std::string GetNationNameByCurrency(const std::string& currency) const;
 
-  // Of the last answer to a command.
+  // Of the last answer to a command: 'O' when it was done, 0 without an answer, 0xEE for one that came enciphered.
   Byte GetStatusCode(Byte unit, Byte CtrlMI, Byte BulkMI, Byte SC0, Byte SC1) const;
   std::string GetErrorCode(Byte unit, Byte CtrlMI, Byte BulkMI, Byte SC0, Byte SC1) const;
   Byte GetLastStatusCode() const { return lastStatus_; }
@@ -100,7 +100,7 @@ class CQelTestModule_BL {
 
   // What the operator must see. Without it messages go to standard error; the toolkit log has them in any case.
   std::function<void(const std::string&)> showMessage;
-  SendWaits waits;  // before `Initialize`
+  SendWaits waits;  // for answers from the next command on, for restarts from the next `Initialize` on
 
  private:
   struct Unit {
@@ -126,7 +126,7 @@ class CQelTestModule_BL {
   // commands.cpp
   bool send(int unit, const CommandKey& key);
   std::optional<TRAN_DATA_EX> build(int unit, const CommandKey& key);
-  bool write(const TRAN_DATA_EX& command);
+  bool write(TRAN_DATA_EX& command);
   bool isForVariant(const Unit& unit, const std::string& file) const;
   bool sendTraceLog();
   bool sendVersionRead(int unit);

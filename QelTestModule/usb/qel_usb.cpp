@@ -79,10 +79,10 @@ int withManager(Use use) noexcept try {
   return -1;
 }
 
-int write(const QelUSB_DLL_DATA_EX* command) {
+int write(QelUSB_DLL_DATA_EX* command) {
   return withManager([&](Manager& manager) {
     const auto device = command ? manager.find(command->handle) : nullptr;
-    return device && device->write(*command);
+    return device && device->write(std::move(*command));
   });
 }
 
@@ -125,8 +125,8 @@ int QelUSB_SetOption(long handle, int option, int value) {
   });
 }
 
-int QelUSB_Write_Ctrl_Ex(const QelUSB_DLL_DATA_EX* command) { return write(command); }
-int QelUSB_Write_Bulk_Ex(const QelUSB_DLL_DATA_EX* command) { return write(command); }
+int QelUSB_Write_Ctrl_Ex(QelUSB_DLL_DATA_EX* command) { return write(command); }
+int QelUSB_Write_Bulk_Ex(QelUSB_DLL_DATA_EX* command) { return write(command); }
 
 int QelUSB_Read_Ex(QelUSB_DLL_DATA_EX* result) {
   return withManager([&](Manager& manager) { return result && manager.read(*result); });

@@ -59,8 +59,9 @@ QEL_EXPORT int QelUSB_Detach(long handle);
 // 1: sensor polling on or off, 2: its interval in ms, 4: remember the connected device.
 QEL_EXPORT int QelUSB_SetOption(long handle, int option, int value);
 
-// 0: the device took the command, its results follow. A command that still runs is given up for a new one.
-QEL_EXPORT int QelUSB_Write_Ctrl_Ex(const QelUSB_DLL_DATA_EX* command);
-QEL_EXPORT int QelUSB_Write_Bulk_Ex(const QelUSB_DLL_DATA_EX* command);
+// 0: the device took the command and its buffers with it, for images are large; its results follow. A command that
+// still runs is given up for a new one.
+QEL_EXPORT int QelUSB_Write_Ctrl_Ex(QelUSB_DLL_DATA_EX* command);
+QEL_EXPORT int QelUSB_Write_Bulk_Ex(QelUSB_DLL_DATA_EX* command);
 QEL_EXPORT int QelUSB_Read_Ex(QelUSB_DLL_DATA_EX* result);  // -1: the queue is empty
 }

@@ -27,7 +27,7 @@ SecureReply SecureLink::exchange(const SecureMessage& message) {
   frame[kIdentityPlace] = message.hostIdentity;
   if (!link_.write(frame)) return link_.present() ? SecureReply() : kLost;  // what is left of a frame never runs
   if (message.id == kSealed) sent_();
-  return answer(false);
+  return answer(message.id);
 }
 
 // Class 'B'. Of its control answer byte 1 is 'B' while the device is busy, byte 3 the number of the last command that
@@ -37,11 +37,11 @@ SecureReply SecureLink::previousAnswer(PreviousAnswer which) {
   const auto control = link_.control('B', 0, static_cast<Byte>(which));
   if (!control || control->size() < 4 || (*control)[1] == 'B' || (*control)[3] == 0) return kLost;
   if (which == PreviousAnswer::Ask) return {.code = kSecureDone, .result = 0};
-  return answer(true);
+  return answer(UsbLink::kAnyCode);
 }
 
-SecureReply SecureLink::answer(bool askedAgain) {
-  auto frame = link_.read(askedAgain);
+SecureReply SecureLink::answer(Byte code) {
+  auto frame = link_.read(code);
   if (!frame) return kLost;
   return {.code = kSecureDone, .result = 0, .frame = std::move(*frame)};
 }

@@ -22,7 +22,7 @@ class SecureLink final : public SecureCarrier {
   void receivedPlain(std::span<const Byte> frame) override { link_.log(&IQelUsbLog::LogRecvBulk, frame); }
 
  private:
-  SecureReply answer(bool askedAgain);
+  SecureReply answer(Byte code);
 
   UsbLink& link_;
   const std::function<void()> sent_;

@@ -41,7 +41,7 @@ UsbDevice::~UsbDevice() {
   last.request_stop();
 }
 
-bool UsbDevice::write(Command command) {
+bool UsbDevice::write(Command&& command) {
   std::unique_lock lock(mutex_);
   if (!open_) return false;
   const auto unsent = std::exchange(next_, std::move(command));
@@ -111,13 +111,12 @@ int UsbDevice::exchangePlain(Command command, Command& reply) {
   if (!control) return kUsbExchangeFailed;
   reply.controlData = std::move(*control);
 
-  if (!frame.empty()) {
-    link_.log(&IQelUsbLog::LogSendBulk, frame);
-    if (!link_.write(frame)) return kUsbExchangeFailed;
-  }
-  report(kUsbSent, keyOf(command));
+  const bool written = frame.empty() || link_.write(frame);
+  if (written) report(kUsbSent, keyOf(command));
   if (frame.empty()) return 0;
-  auto answer = link_.read();
+  link_.log(&IQelUsbLog::LogSendBulk, frame);  // an image takes a while, and so does the device
+  if (!written) return kUsbExchangeFailed;
+  auto answer = link_.read(command.BulkMI);
   if (!answer) return kUsbExchangeFailed;
   link_.log(&IQelUsbLog::LogRecvBulk, *answer);
   reply.bulkData = std::move(*answer);

@@ -24,7 +24,7 @@ class UsbDevice {
   ~UsbDevice();  // ends the exchange that runs
 
   // False: the device is not open. A command that runs or waits is given up for this one.
-  bool write(Command command);
+  bool write(Command&& command);
   void setPolling(bool on) { polling_ = on; }
   void setPollingInterval(std::chrono::milliseconds interval) { interval_ = interval; }
 

@@ -21,6 +21,7 @@ constexpr auto kSlice = milliseconds(50);  // a wait looks so often whether it s
 constexpr auto kQuiet = milliseconds(5);   // an empty pipe stays so for this time
 constexpr std::size_t kFirstRoom = 64 * 1024, kLargestRoom = 4 * 1024 * 1024;
 constexpr Byte kLastSequenceId = 127, kSequencePlace = 7;
+constexpr Byte kSealed = 0xEE;  // how a device with a session of an earlier host answers a plain command
 
 // "1fc9", also with 0x before it; 0 for other text.
 std::uint16_t hexNumber(std::string_view text) {
@@ -120,14 +121,9 @@ bool UsbLink::write(std::span<const Byte> frame) {
   return false;
 }
 
-std::optional<std::vector<Byte>> UsbLink::read(bool askedAgain) {
+std::optional<std::vector<Byte>> UsbLink::read(Byte code) {
   while (auto answer = readTransfer(kAnswerLimit)) {
-    const bool numbered = rules_.common && !askedAgain && answer->size() > kSequencePlace;
-    if (const auto id = numbered ? (*answer)[kSequencePlace] : Byte(0); id < abandoned_.size() && abandoned_[id]) {
-      abandoned_.reset(id);
-      continue;
-    }
-    if (rules_.namesCode && !answer->empty() && answer->front() != BulkMI_) continue;
+    if (code != kAnyCode && isOfAnother(*answer, code)) continue;
     awaited_ = false;
     if (answer->size() >= rules_.toldLength(*answer)) return answer;
     return fail(formatted("the answer ended after %d of %d bytes", answer->size(), rules_.toldLength(*answer)));
@@ -136,17 +132,29 @@ std::optional<std::vector<Byte>> UsbLink::read(bool askedAgain) {
   return std::nullopt;
 }
 
-// To the end of the device's own transfer. One that fills the room exactly ends when nothing more comes.
+// The answer to a command that was given up, or to one of an earlier program.
+bool UsbLink::isOfAnother(std::span<const Byte> answer, Byte code) {
+  if (rules_.common && answer.size() > kSequencePlace) {
+    const Byte id = answer[kSequencePlace];
+    if (id < abandoned_.size() && abandoned_[id]) return abandoned_.reset(id), true;
+  }
+  const bool sealed = rules_.common && !answer.empty() && answer.front() == kSealed;
+  return rules_.namesCode && !answer.empty() && answer.front() != code && !sealed;
+}
+
+// To the end of the device's own transfer. Where no short packet marks it, behind whole packets or where the room ends,
+// it is there when nothing more comes, unless the answer has told of more: then the device only pauses.
 std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit) {
   std::vector<Byte> answer;
   std::size_t count = 0;
   bool full = false;
   for (const auto end = Clock::now() + limit; !stopped();) {
+    const bool mayEnd = (full || rules_.lengthPlace > 0) && count >= rules_.toldLength(std::span(answer).first(count));
     if (count == answer.size()) answer.resize(std::clamp(2 * count, kFirstRoom, count + kLargestRoom));
-    const auto got = port_->read(std::span(answer).subspan(count), full ? kQuiet : kSlice);
+    const auto got = port_->read(std::span(answer).subspan(count), mayEnd ? kQuiet : kSlice);
     count += got.count;
     if (got.end == Transfer::End::Gone) return fail("the device has left the bus", true);
-    if (got.end == Transfer::End::OfTransfer || (full && got.count == 0)) {
+    if (got.end == Transfer::End::OfTransfer || (mayEnd && got.count == 0)) {
       answer.resize(count);
       return answer;
     }

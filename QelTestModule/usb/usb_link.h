@@ -41,9 +41,9 @@ class UsbLink {
   // `bulkLength` is the length of the frame that follows, 0 for none. `mode` is for class 'B' only.
   std::optional<std::vector<Byte>> control(Byte controlClass, std::size_t bulkLength, Byte mode = 0);
   bool write(std::span<const Byte> frame);
-  // One whole answer, to the end of the device's transfer. Those of commands that were given up are dropped, but for
-  // one that was asked for again.
-  std::optional<std::vector<Byte>> read(bool askedAgain = false);
+  // One whole answer to a command with this code, to the end of the device's transfer. Answers to others are dropped.
+  std::optional<std::vector<Byte>> read(Byte code);
+  static constexpr Byte kAnyCode = 0;  // also that of a command that was given up: it was asked for again
   const std::string& failure() const { return failure_; }
 
   Byte nextSequenceId();
@@ -55,6 +55,7 @@ class UsbLink {
  private:
   std::optional<std::vector<Byte>> request(Byte controlClass, std::size_t bulkLength, Byte mode);
   std::optional<std::vector<Byte>> readTransfer(std::chrono::milliseconds limit);
+  bool isOfAnother(std::span<const Byte> answer, Byte code);
   void dropOldAnswers();
   void readSettings();
   std::nullopt_t fail(std::string why, bool lost = false);

@@ -67,7 +67,7 @@ class Transport : public testing::Test {
   int write(std::vector<Byte> data, int value = 0) {
     std::vector<Byte> frame(16);
     frame.insert(frame.end(), data.begin(), data.end());
-    const QelUSB_DLL_DATA_EX command{
+    QelUSB_DLL_DATA_EX command{
         .handle = handle, .CtrlMI = 'A', .BulkMI = 'V', .bulkData = std::move(frame), .value = value};
     return QelUSB_Write_Bulk_Ex(&command);
   }
@@ -126,7 +126,7 @@ TEST_F(Transport, OneExchangeByteForByteAndOneMessageForEachResult) {
   EXPECT_EQ(log.frames[0], "c>c041001300004000");
   EXPECT_EQ(log.frames[3], "b<" + hexText(reply.bulkData));
 
-  const QelUSB_DLL_DATA_EX restart{.handle = handle, .CtrlMI = 'Q', .controlData = {9, 9}};
+  QelUSB_DLL_DATA_EX restart{.handle = handle, .CtrlMI = 'Q', .controlData = {9, 9}};
   EXPECT_EQ(QelUSB_Write_Ctrl_Ex(&restart), 0);
   EXPECT_EQ(until(kUsbEnded), "6347");
   EXPECT_EQ(hexText(device.requests().back().bytes), "c051000000004000");
@@ -154,23 +154,31 @@ TEST_F(Transport, ALossIsNoticedAlsoWhenTheDeviceIsBackAtOnce) {
 // The last program was killed while it waited. Its answer lies ready already, or comes after the next command.
 TEST_F(Transport, AnAnswerToAnEarlierProgramIsDropped) {
   UsbEndpoint checker{machine, kCheckerFraming};
-  Plug plug(checker, root / "usb", {"Ferow"});
+  const Plug plugs[] = {{device, root / "usb", {"Marsk"}}, {checker, root / "usb", {"Ferow"}}};
   machine.answer('D', {.data = {1}});
   machine.answer('V', {.data = {2}});
-  for (const int delay : {0, 100}) {
-    checker.fault({.kind = FaultKind::Slow, .argument = delay, .mi = 'D'});
-    const Byte announcement[8] = {0xC0, 'A', 0, 8, 0, 0, 64};
-    checker.control(announcement);
-    auto taken = checker.write({'D', 0, 0, 0, 0, 0, 0, 0});
-    std::jthread answering(taken->then);
-    if (delay == 0) answering.join();
-    attach("Ferow");
-    until(kUsbOpened);
-    write({});
-    EXPECT_EQ(until(kUsbEnded), "6347");
-    EXPECT_EQ(reply.bulkData[16], 2) << delay;
-    QelUSB_Detach(handle);
-  }
+  const struct {
+    const char* name;
+    UsbEndpoint& endpoint;
+    const char* control;
+    const char* frame;
+    std::size_t dataPlace;
+  } devices[] = {{"Marsk", device, "c041001000004000", "440c0000010000000000000000000000", 24},
+                 {"Ferow", checker, "c041000800004000", "4400000000000000", 16}};
+  for (const auto& [name, endpoint, control, frame, dataPlace] : devices)
+    for (const int delay : {0, 100}) {
+      endpoint.fault({.kind = FaultKind::Slow, .argument = delay, .mi = 'D'});
+      const auto announcement = bytesFromHex(control).value();
+      endpoint.control(std::span(announcement).first<8>());
+      std::jthread answering(endpoint.write(bytesFromHex(frame).value())->then);
+      if (delay == 0) answering.join();
+      attach(name);
+      until(kUsbOpened);
+      write({});
+      EXPECT_EQ(until(kUsbEnded), "6347");
+      EXPECT_EQ(reply.bulkData.at(dataPlace), 2) << name << delay;
+      QelUSB_Detach(handle);
+    }
 }
 
 TEST_F(Transport, OnlyTheRightAndWholeAnswerCounts) {
@@ -194,6 +202,45 @@ TEST_F(Transport, OnlyTheRightAndWholeAnswerCounts) {
   EXPECT_EQ(until(kUsbEnded), "5:16347");
   EXPECT_EQ(reply.value, 2);
   EXPECT_EQ(reply.bulkData.back(), 6);
+}
+
+TEST_F(Transport, AnAnswerThatEndsBeforeItsLengthIsCut) {
+  UsbEndpoint checker(machine, kCheckerFraming);
+  Plug plug(checker, root / "usb", {"Ferow"});
+  attach("Ferow");
+  until(kUsbOpened);
+  for (const int cut : {1, 5, 6, 511}) {
+    checker.fault({.kind = FaultKind::CutAnswer, .argument = cut});
+    write({1});
+    EXPECT_EQ(until(kUsbMessage), "635:1") << cut;
+  }
+}
+
+TEST_F(Transport, AnAnswerMayPauseWhereTheRoomEnds) {
+  Plug plug(device, root / "usb", {"Marsk"});
+  attach();
+  until(kUsbOpened);
+  machine.answer('V', {.data = std::vector<Byte>(64 * 1024 - 24)});
+  device.fault({.kind = FaultKind::CountTooLarge});
+  write({});
+  EXPECT_EQ(until(kUsbSent), "63");
+  std::this_thread::sleep_for(milliseconds(30));
+  device.write({0})->then();  // what else the device says serves as the rest
+  EXPECT_EQ(until(kUsbEnded), "47");
+  EXPECT_EQ(reply.bulkData.size(), 64u * 1024 + 24);
+}
+
+TEST_F(Transport, AWholeAnswerNeedsNoEmptyPacketBehindIt) {
+  UsbEndpoint checker(machine, kCheckerFraming);
+  const Plug plugs[] = {{device, root / "usb", {"Marsk"}}, {checker, root / "usb", {"Ferow"}}};
+  for (const auto& [name, endpoint] : {std::pair("Marsk", &device), {"Ferow", &checker}}) {
+    attach(name);
+    until(kUsbOpened);
+    endpoint->fault({.kind = FaultKind::NoEmptyPacket});
+    write({});
+    EXPECT_EQ(until(kUsbEnded), "6347") << name;
+    QelUSB_Detach(handle);
+  }
 }
 
 TEST_F(Transport, SecuredExchange) {

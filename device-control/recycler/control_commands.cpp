@@ -101,6 +101,7 @@ int ControlCommands::setInitialInfo(const InitialInfo& info) {
   body[4] = 1;
   body.put(5, record);
   const auto answer = runner_.run(row, body);
+  infoTaken_ = answer.code == 0;
   if (answer.code != 0) return answer.code;
 
   const auto held = InitialInfo::decode(answer.from(12), answer.form.codes);
@@ -132,7 +133,6 @@ int ControlCommands::initialise(InitialiseKind kind, bool toStacker) {
   const auto answer = runner_.run(row, body);
   if (!answer.arrived) return answer.code;
   units_.updateStatus(answer.reply().sensors());
-  units_.setStartUp(false);
   initialised_ = true;
   return answer.code;
 }
@@ -158,7 +158,9 @@ int ControlCommands::openShutter(bool cashInSide, bool outer, Byte readyByte, bo
   body[5] = outer;
   body[6] = readyByte;
   body.put(7, 2, host_.options.GetCSMLampBlinkInterval());
-  return moveShutter(row, body);
+  const auto answer = moveShutter(row, body);
+  mayHaveOpened_ = !answer.arrived || runner_.lastWords().shutterMoved();
+  return answer.code;
 }
 
 int ControlCommands::closeShutter(std::uint16_t position, Byte openCheck, bool failureIsError) {
@@ -175,13 +177,13 @@ int ControlCommands::closeShutter(std::uint16_t position, Byte openCheck, bool f
   body[10] = device_.get().extendedClose && position > 0xFF;
   body[11] = static_cast<Byte>(options.GetEnableHandCheck4EP());
   body[12] = openCheck;
-  return moveShutter(row, body);
+  return moveShutter(row, body).code;
 }
 
-int ControlCommands::moveShutter(const CommandRow& row, const CommandBody& body) {
-  const auto answer = runner_.run(row, body);
+Answer ControlCommands::moveShutter(const CommandRow& row, const CommandBody& body) {
+  auto answer = runner_.run(row, body);
   if (answer.arrived) shutterFailed_ = answer.code != 0;
-  return answer.code;
+  return answer;
 }
 
 int ControlCommands::adjustSensors(Byte mode) {

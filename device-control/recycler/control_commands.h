@@ -18,6 +18,7 @@ class ControlCommands {
   const InitialInfo& initialInfo() const { return info_; }
   int getInitialInfo();  // kInvalidData: the device holds another one
   int setInitialInfo(const InitialInfo& info);
+  bool hasTakenInitialInfo() const { return infoTaken_; }  // false after a failed set
   // `units`: whose counts begin at zero, `cashIn`: whose cash-in counters.
   int resetUnits(std::uint16_t units, std::uint16_t cashIn);
 
@@ -30,13 +31,14 @@ class ControlCommands {
   // `position`: with a high byte the device also looks for folded notes.
   int closeShutter(std::uint16_t position, Byte openCheck, bool failureIsError);
   bool shutterFailed() const { return shutterFailed_; }  // the last move of the inner shutter ended with an error
+  bool mayHaveOpened() const { return mayHaveOpened_; }  // the last open has moved it, or nobody knows
 
   int adjustSensors(Byte mode);
   int readOperationLog(Byte kind);  // 2: life cycle, published; 1: operations
   int unitTest(std::span<const Byte, 4> parameters);
 
  private:
-  int moveShutter(const CommandRow& row, const CommandBody& body);
+  Answer moveShutter(const CommandRow& row, const CommandBody& body);
 
   Host& host_;
   CommandRunner& runner_;
@@ -44,6 +46,8 @@ class ControlCommands {
   CashUnits& units_;
   SensorLog sensorLog_;
   InitialInfo info_;
+  bool infoTaken_ = true;
   std::atomic<bool> shutterFailed_ = false;
+  bool mayHaveOpened_ = false;
   bool initialised_ = false;  // since the start of the process
 };

@@ -109,7 +109,7 @@ TEST_P(Marsk, RepliesLieWhereBothSidesExpectThem) {
   const auto replyIn = [&](const std::vector<Byte>& answer) {
     return OperationReply(std::span(answer).subspan(12), {GetParam(), false});
   };
-  bench.rejectNext(1);
+  bench.machine.rejectNext(1);
   const auto paid = send(commands::kDispense, {{7, 1}, {8, 10}, {72, 10}});
   EXPECT_EQ(replyIn(paid).picked(0), 11);
   EXPECT_EQ(numberAt(paid, isLarge() ? 5033 : 3449, 2), 11u);
@@ -146,7 +146,7 @@ TEST_P(Marsk, PaysTenNotes) {
   EXPECT_EQ(recycler->Present(), 0);
   EXPECT_EQ(bench.takeCommands(), "sEs");
   EXPECT_EQ(status().output.status, 1);
-  EXPECT_EQ(bench.takeNotes(), 10);
+  EXPECT_EQ(bench.machine.takeNotes(), 10);
   EXPECT_EQ(status().output.status, 0);
   EXPECT_EQ(dispenseInfo("UserCount1"), "10");
   EXPECT_EQ(recycler->CloseShutter(0, false, false), 0);
@@ -160,7 +160,7 @@ TEST_P(Marsk, PaysTenNotes) {
 }
 
 TEST_P(Marsk, AFailedOpenIsJudgedByWhereTheNotesAre) {
-  using Shutter = MarskBench::Shutter;
+  using Shutter = SimulatedMarsk::Shutter;
   Qel_SetRegIntValue(keys::kShutter, "dwShutterLockCheckInPresent", 1);
   const struct {
     Shutter shutter;
@@ -171,21 +171,30 @@ TEST_P(Marsk, AFailedOpenIsJudgedByWhereTheNotesAre) {
   for (const auto& [shutter, result] : kCases) {
     startReady();
     EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
-    bench.setShutter(shutter);
+    bench.machine.setShutter(shutter);
     EXPECT_EQ(recycler->Present(), result) << static_cast<int>(shutter);
-    bench.setShutter(Shutter::Works);
+    bench.machine.setShutter(Shutter::Works);
   }
+  // Without the device's word a note may be gone.
   startReady();
   EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
-  bench.afterCommand = [&](char mi) { bench.unplug(mi == 's'); };  // right before the open
+  bench.machine.setShutter(Shutter::FallsShut);
+  bench.loseAnswer('E');
+  EXPECT_EQ(recycler->Present(), xfs::kPresentItemsLeft);
+  bench.machine.setShutter(Shutter::Works);
+  bench.endpoint.clearFaults();
+
+  startReady();
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
+  bench.afterCommand = [&](char mi, DEV_RESP&) { bench.unplug(mi == 's'); };  // right before the open
   EXPECT_EQ(recycler->Present(), xfs::kPresentUnknown);
-  bench.afterCommand = [](char) {};
+  bench.afterCommand = [](char, DEV_RESP&) {};
   bench.unplug(false);
 }
 
 TEST_P(Marsk, ARejectedNoteCostsOneMore) {
   startReady();
-  bench.rejectNext(1);
+  bench.machine.rejectNext(1);
   EXPECT_EQ(recycler->Dispense({10}, false, delivered), 0);
   EXPECT_EQ(bench.takeCommands(), "7Ks");
   EXPECT_EQ(bench.notesIn(kRejectUnit), 1);
@@ -196,7 +205,7 @@ TEST_P(Marsk, ARejectedNoteCostsOneMore) {
 
 TEST_P(Marsk, AShortPayoutTellsWhatCameOut) {
   startReady();
-  bench.jamAfter(7);
+  bench.machine.jamAfter(7);
   EXPECT_EQ(recycler->Dispense({10}, false, delivered), xfs::kCashUnitError);
   EXPECT_EQ(delivered.counts[0], 7u);
   EXPECT_EQ(delivered.amount, 700u);
@@ -208,6 +217,18 @@ TEST_P(Marsk, AShortPayoutTellsWhatCameOut) {
   EXPECT_EQ(bench.takeCommands(), "sABs9");
   EXPECT_EQ(bench.notesInSlot(), 0);
   EXPECT_EQ(record()->physicalUnits[kRejectUnit].ulCount, 7);
+  EXPECT_EQ(differences(), "");
+}
+
+// The device takes 100 notes at once.
+TEST_P(Marsk, ARejectThatLeavesNotesInTheSlotFails) {
+  Qel_SetRegIntValue(keys::kBcConfig, "dwSerialNumber", 1);  // a single attempt
+  startReady();
+  EXPECT_EQ(recycler->Dispense({150}, false, delivered), 0);
+  EXPECT_EQ(recycler->Reject(), xfs::kHardwareError);
+  EXPECT_EQ(bench.notesInSlot(), 50);
+  EXPECT_EQ(recycler->Reject(), 0);
+  EXPECT_EQ(bench.notesInSlot(), 0);
   EXPECT_EQ(differences(), "");
 }
 
@@ -232,7 +253,7 @@ TEST_P(Marsk, RefusesWhatItCannotGiveWithoutAskingTheDevice) {
 
 TEST_P(Marsk, AFailedPayoutEndsInTheRejectUnit) {
   startReady();
-  bench.jamAfter(4, "123456");
+  bench.machine.jamAfter(4, "123456");
   EXPECT_EQ(recycler->Dispense({10}, false, delivered), xfs::kHardwareError);
   EXPECT_EQ(recycler->GetStatusFlags() & kCommandFailed, kCommandFailed);
   EXPECT_EQ(Qel_GetRegStringValue(keys::kErrorCode, options->GetCDM(), "", false), "5123456");
@@ -263,10 +284,65 @@ TEST_P(Marsk, ADamagedRecordGetsItsCountsBackFromTheDevice) {
   EXPECT_EQ(differences(), "");
 }
 
+TEST_P(Marsk, CassettesThatAreNotFittedDontBlockTheTransport) {
+  bench.afterCommand = [](char mi, DEV_RESP& response) {
+    if (mi == 's') response.data.at(21) = 0x08;
+  };
+  startReady();
+  EXPECT_EQ(status().output.transport, 1);
+  bench.machine.with([](marsk::State& state) { state.dipSwitches = 0x04; });
+  startReady();
+  EXPECT_EQ(status().output.transport, 0);
+}
+
+TEST_P(Marsk, ABrokenCassetteIsLockedEvenIfTheFirstAttemptFails) {
+  startReady();
+  bench.machine.with([](marsk::State& state) { state.units[1].inoperative = true; });
+  bench.machine.failNext('W', "123456");
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), xfs::kHardwareError);
+  EXPECT_EQ(bench.takeCommands(), "7sW");
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
+  EXPECT_EQ(bench.takeCommands(), "7sW");
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
+  EXPECT_EQ(bench.takeCommands(), "7s");
+  EXPECT_FALSE(bench.machine.with([](marsk::State& state) { return state.record.givesOut(1); }));
+}
+
+// What follows a failed configuration works, and doesn't hide it.
+TEST_P(Marsk, AFailedConfigurationIsTold) {
+  Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 0);
+  start();
+  bench.machine.failNext('W', "123456");
+  EXPECT_EQ(recycler->ConfigureCashUnit(false), xfs::kHardwareError);
+  EXPECT_EQ(bench.takeCommands(), "VVRWPI");
+}
+
+// The bank retires a note, and the process ends before the device has told its contents again.
+TEST_P(Marsk, WhatLiesInTheUnitsDoesNotComeInAgainWithNewTables) {
+  startReady();
+  recycler->Dispense({10}, false, delivered);
+  recycler->Reject();
+  const auto cameIn = [&] { return static_cast<int>(record()->physicalUnits[kRejectUnit].ulCashInCount); };
+  EXPECT_EQ(cameIn(), 10);
+  bench.machine.with([](marsk::State& state) { state.kinds.erase(state.kinds.begin()); });
+  EXPECT_EQ(start().ConfigureCashUnit(false), 0);
+  startReady();
+  EXPECT_EQ(cameIn(), 10);
+
+  // Forgeries belong to the retract unit, too, as soon as they have none of their own.
+  bench.machine.fill(marsk::kRetractUnit, 9);
+  bench.machine.fill(marsk::kForgeryUnit, 4);
+  for (const int p6 : {1, 0}) {
+    Qel_SetRegIntValue(keys::kCommon, "dwP6Control", p6);
+    startReady();
+  }
+  EXPECT_EQ(record()->physicalUnits[kRetractUnit].ulCashInCount, 9);
+}
+
 TEST_P(Marsk, QuestionsDontWaitForAPayout) {
   using namespace std::chrono_literals;
   startReady();
-  bench.delay('7', 1000);
+  bench.endpoint.fault({.kind = FaultKind::Slow, .argument = 1000, .mi = '7'});
   auto first = std::async(std::launch::async, [&] { return recycler->Dispense({1}, false, delivered); });
   std::this_thread::sleep_for(100ms);
   const auto begin = std::chrono::steady_clock::now();
@@ -302,7 +378,7 @@ class MarskFaults : public testing::TestWithParam<std::tuple<int, Operation>>, p
   void prepare() {
     const std::string_view name(operation.name);
     name == "Initialize" ? start() : startReady();
-    if (name == "Dispense") bench.rejectNext(1);
+    if (name == "Dispense") bench.machine.rejectNext(1);
     if (name == "Present" || name == "Reject") recycler->Dispense({10}, false, delivered);
     bench.takeCommands();
   }
@@ -311,15 +387,15 @@ class MarskFaults : public testing::TestWithParam<std::tuple<int, Operation>>, p
   std::string strike(Fault fault, std::size_t exchange) {
     const char mi = operation.exchanges[exchange];
     if (fault == kAnswerLost) bench.loseAnswer(mi);
-    if (fault == kDeviceError) bench.failNext(mi, "123456");
+    if (fault == kDeviceError) bench.machine.failNext(static_cast<Byte>(mi), "123456");
     std::string kept;
-    bench.afterCommand = [&, seen = std::size_t{0}](char) mutable {
+    bench.afterCommand = [&, seen = std::size_t{0}](char, DEV_RESP&) mutable {
       if (fault == kAnswerLost || fault == kDeviceError || seen++ != exchange) return;
       if (fault == kKilled) kept = readFile(file()).value();
       bench.unplug(true);
     };
     expectTruth(operation.run(*this));
-    bench.afterCommand = [](char) {};
+    bench.afterCommand = [](char, DEV_RESP&) {};
     return kept;
   }
 
@@ -349,7 +425,7 @@ TEST_P(MarskFaults, NoneRepeatsAPayoutOrHidesNotes) {
       const auto path = file();
       recycler.reset();
       bench.unplug(false);
-      bench.clearFaults();
+      bench.endpoint.clearFaults();
       if (fault == kKilled) replaceFile(path, kept);
 
       start();
@@ -412,18 +488,41 @@ TEST(MarskAsked, WhileItPays) {
   EXPECT_EQ(terminal.differences(), "");
 }
 
+// Cassette B holds EUR.
+TEST(MarskCurrencies, APayoutHasThatOfItsNotes) {
+  Terminal terminal(128);
+  terminal.bench.machine.with([](marsk::State& state) {
+    state.kinds[1] = {"EUR", {2, 2, 1}, 50};
+    state.record.setNoteList(1, {state.kinds[1].code});
+  });
+  terminal.bench.machine.fill(1, 1000);
+  terminal.bench.afterCommand = [](char mi, DEV_RESP& response) {
+    if (mi == 'V') response.data.at(76 + 2219) = 2;  // its nation
+  };
+  terminal.startReady();
+  const auto currency = [&](const NoteCounts& notes) {
+    EXPECT_EQ(terminal.recycler->Dispense(notes, false, terminal.delivered), 0);
+    EXPECT_EQ(terminal.record()->presented.currency, terminal.delivered.currency);
+    return std::string(terminal.delivered.currency.view());
+  };
+  EXPECT_EQ(currency({1}), "USD");
+  EXPECT_EQ(currency({0, 1}), "EUR");
+  EXPECT_EQ(currency({1, 1}), "   ");
+}
+
 TEST(MarskKinds, EndWithEqualTables) {
   std::string tables[2];
   for (const int codes : {40, 128}) {
     Terminal terminal(codes);
     terminal.startReady();
-    terminal.bench.rejectNext(2);
+    terminal.bench.machine.rejectNext(2);
     terminal.recycler->Dispense({10, 3}, false, terminal.delivered);
     terminal.recycler->Present();
-    terminal.bench.takeNotes();
+    terminal.bench.machine.takeNotes();
     terminal.recycler->CloseShutter(0, false, false);
     terminal.recycler->Ready();
-    for (const auto& unit : terminal.record()->physicalUnits)
+    const auto record = terminal.record();
+    for (const auto& unit : record->physicalUnits)
       tables[codes == 128] +=
           formatted("%s %d %d %d %d %d %d\n", unit.szPositionName.view(), unit.ulCount, unit.ulCashInCount,
                     unit.ulDispensedCount, unit.ulPresentedCount, unit.ulRejectCount, unit.usPStatus);

@@ -18,8 +18,8 @@ int Shutters::open(std::uint16_t position, bool adjustError) {
     outer = status.input.status != 0;
   }
   state_.opensShutter = true;
-  int result = control_.openShutter(false, outer, 0, !adjustError);
-  if (result != 0) TraceError("CMarsk::OpenShutter", "Fail to _OpenShutter with return=%d", result);
+  int result = TraceFailure("CMarsk::OpenShutter", "Fail to _OpenShutter with return=%d",
+                            control_.openShutter(false, outer, 0, !adjustError));
   if (adjustError) result = judgeOpen(result);
   if (result != 0) state_.opensShutter = false;
   return result;
@@ -34,8 +34,7 @@ bool Shutters::isOpen() {
 int Shutters::judgeOpen(int result) {
   constexpr std::string_view kTag = "CMarsk::AdjustShutterError";
   const bool tellsMoves = runner_.device().isAtLeast("011105");
-  const bool moved = runner_.lastWords().shutterMoved();
-  if (tellsMoves) TraceAlways(kTag, "### b22 [%d]", moved);
+  if (tellsMoves) TraceAlways(kTag, "### b22 [%d]", runner_.lastWords().shutterMoved());
   if (result == 0) return 0;
 
   const auto shutter = status_.innerShutter();
@@ -57,7 +56,7 @@ int Shutters::judgeOpen(int result) {
     host_.options.SetCloseShutterPending(true);
     return 0;
   }
-  if (tellsMoves && !moved) {
+  if (tellsMoves && !control_.mayHaveOpened()) {
     TraceError(kTag, "Fail to OpenShutter. The shutter is never opened. Return WFS_ERR_CDM_PRERRORNOTIEMS.");
     runner_.addStatusFlags(kCommandFailed);
     return xfs::kPresentNoItems;
@@ -69,17 +68,15 @@ int Shutters::judgeOpen(int result) {
 // It stays open over a skewed note: the customer may still pull it.
 int Shutters::close(std::uint16_t position, bool byMode) {
   if ((position & 0xFF || !byMode) && hasSkewedNote(0)) return 0;
-  const int result = control_.closeShutter(position, 0, true);
-  if (result != 0) TraceError("CMarsk::CloseShutter", "Fail to _CloseShutter with return=%d", result);
-  return result;
+  return TraceFailure("CMarsk::CloseShutter", "Fail to _CloseShutter with return=%d",
+                      control_.closeShutter(position, 0, true));
 }
 
 int Shutters::checkBeforeDispense() {
   const auto check = host_.options.GetVornShutterOpenCheck();
   if (check == 0 || !runner_.device().isAtLeast("011014")) return 0;
-  const int result = control_.closeShutter(0, static_cast<Byte>(check), true);
-  if (result != 0) TraceError("CMarsk::OpenShutterCheck", "Fail to _CloseShutter with return=%d", result);
-  return result;
+  return TraceFailure("CMarsk::OpenShutterCheck", "Fail to _CloseShutter with return=%d",
+                      control_.closeShutter(0, static_cast<Byte>(check), true));
 }
 
 bool Shutters::isCloseRequired() const {

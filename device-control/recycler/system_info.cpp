@@ -137,7 +137,6 @@ int SystemInfo::negotiate() {
 }
 
 int SystemInfo::read() {
-  configurationChanged_ = false;
   bool signedCounts;
   const auto answer = runner_.run(commands::kSystemInfo, request(signedCounts));
   if (!answer.arrived) return answer.code;
@@ -157,13 +156,17 @@ void SystemInfo::learn(const SystemReply& system, bool signedCounts) {
               system.codes == 128 ? "YES" : "NO");
   if (system.newMainCpu || system.newRecyclingCpu)
     TraceAlways(kTag, "#New CPU Vorn[%d] BRU[%d] - PositiveReply", system.newMainCpu, system.newRecyclingCpu);
+  TraceAlways(kTag, "#Support SetCstByNoteId:%d ", system.setsCountsByNoteId);
+  TraceAlways(kTag, "#Support TestCashToTe : %d ", system.testsToTransport);
+  TraceAlways(kTag, "#Support CheckShutter4Count : %d ", system.checksShutterForCount);
   needsInitialise_ = system.needsInitialise;
   device_.set({.form = {system.codes, signedCounts},
                .mainVersion = system.mainVersion,
                .recyclingUnitVersion = system.recyclingUnitVersion,
                .extendedClose = system.extendedClose,
                .checksShutterForCount = system.checksShutterForCount,
-               .billCheckerType = static_cast<Byte>(system.dipSwitches[1] & 1)});
+               .billCheckerType = static_cast<Byte>(system.dipSwitches[1] & 1),
+               .cassettes = system.cassettesFitted()});
 }
 
 void SystemInfo::storeVersions(const SystemReply& system) const {
@@ -287,18 +290,19 @@ bool SystemInfo::isConfigured(const OPERATIONINFO& record, std::size_t noteTypes
 // Other options need other tables. The device gives the contents again; what it doesn't keep moves over.
 void SystemInfo::rebuild(OPERATIONINFO& record, const SystemReply& system) {
   TraceAlways(kTag, "## Change configuration ##");
-  configurationChanged_ = true;
   otherCurrencies_ = false;
-  units_.setStartUp(true);
-  const auto before = record.physicalUnits;
+  auto before = record.physicalUnits;
+  // From now on the list of the retract unit names forgeries, too.
+  if (record.p6Control != 0 && host_.options.GetP6Control() == 0)
+    before[kRetractUnit].noteNumbers.merge(before[kForgeryUnit].noteNumbers);
   record.physicalUnits = {};
   record.cimUnits = record.cdmUnits = {};
-  units_.build(record, system, currencies_.size());
   for (auto i = kRejectUnit; i < kUnits; ++i) {
     auto& unit = record.physicalUnits[i];
     unit.ulCashInCount = before[i].ulCashInCount;
     unit.ulCount = before[i].ulCount;
+    unit.noteNumbers = before[i].noteNumbers;
     TraceAlways(kTag, "--->index(%d) ulCashInCount=[%d]", i, unit.ulCashInCount);
   }
-  units_.mapUnits(record);
+  units_.build(record, system, currencies_.size());
 }

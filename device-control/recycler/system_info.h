@@ -16,13 +16,10 @@ class SystemInfo {
 
   int negotiate();  // which secure channel the device speaks; asks it once
   int read();       // 0 or an XFS code
-  // After `read`: the unit tables were built for other options than before.
-  bool configurationChanged() const { return configurationChanged_; }
   // The device has lost its state, as after a power cut.
   bool needsInitialise() const { return needsInitialise_; }
   bool takeResetRequest() { return std::exchange(resetRequested_, false); }
-
-  const std::vector<DeviceNote>& rejectNotes() const { return rejectNotes_; }
+  const std::vector<DeviceNote>& rejectNotes() const { return rejectNotes_; }  // as configured
 
  private:
   CommandBody request(bool& signedCounts) const;
@@ -44,6 +41,5 @@ class SystemInfo {
   const std::vector<DeviceNote> rejectNotes_;
 
   bool channelSettled_ = false, newRecord_ = false, otherCurrencies_ = false, resetRequested_ = false;
-  bool configurationChanged_ = false;
   std::atomic<bool> needsInitialise_ = false;
 };

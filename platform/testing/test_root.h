@@ -17,6 +17,7 @@ class TestRoot {
     ::setenv("QEL_USB_BUS", (path_ / "usb").c_str(), 1);
   }
   ~TestRoot() {
+    ::setenv("QEL_ROOT", "/dev/null/ended", 1);  // whoever still traces makes no new folder
     std::error_code ignored;
     std::filesystem::remove_all(path_, ignored);
   }

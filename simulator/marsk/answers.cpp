@@ -2,19 +2,21 @@
 
 #include <algorithm>
 
+namespace marsk {
+
 namespace {
 
 bool holdsNotes(const UnitState& unit) { return !unit.notes.empty(); }
-bool isFull(const MarskState& state, int unit) {
+bool isFull(const State& state, int unit) {
   const int maximum = state.record.maximum(unit);
   return maximum > 0 && countOf(state.units[static_cast<std::size_t>(unit)].notes) >= maximum;
 }
-bool isHigh(const MarskState& state, int unit) {
+bool isHigh(const State& state, int unit) {
   const int maximum = state.record.maximum(unit);
   return maximum > 0 && countOf(state.units[static_cast<std::size_t>(unit)].notes) >= maximum * 9 / 10;
 }
 
-Byte cassetteStatus(const MarskState& state, int cassette) {
+Byte cassetteStatus(const State& state, int cassette) {
   const auto& unit = state.units[static_cast<std::size_t>(cassette)];
   if (unit.missing) return 0x40;
   if (unit.inoperative) return 0x80;
@@ -25,7 +27,7 @@ Byte cassetteStatus(const MarskState& state, int cassette) {
 }
 
 // Bit 0x01 says "not empty" here.
-Byte binStatus(const MarskState& state, int bin) {
+Byte binStatus(const State& state, int bin) {
   const auto& unit = state.units[static_cast<std::size_t>(bin)];
   if (unit.missing) return 0x08;
   if (unit.inoperative) return 0x80;
@@ -86,7 +88,7 @@ std::vector<Byte> noteDatabase(const std::vector<NoteKind>& kinds) {
 
 }  // namespace
 
-SensorRecord sensorsOf(const MarskState& state) {
+SensorRecord sensorsOf(const State& state) {
   SensorRecord sensors{};
   const auto& units = state.units;
   if (state.handInSlot || state.skewed) sensors[2] = 0x07;
@@ -107,7 +109,7 @@ SensorRecord sensorsOf(const MarskState& state) {
   return sensors;
 }
 
-std::vector<Byte> systemInformation(const MarskState& state) {
+std::vector<Byte> systemInformation(const State& state) {
   const auto codes = static_cast<std::size_t>(state.record.codesInList());
   const std::size_t block = 43 + 17 * codes, tail = 76 + kCassettes * block;
   std::vector<Byte> answer(tail + 41);
@@ -153,7 +155,7 @@ std::vector<Byte> systemInformation(const MarskState& state) {
 
 std::size_t countsPlace(int codesInList) { return 2699 + 6 * (1 + 3 * static_cast<std::size_t>(codesInList)); }
 
-std::vector<Byte> operationReply(const MarskState& state, const OperationReport& report) {
+std::vector<Byte> operationReply(const State& state, const OperationReport& report) {
   const auto codes = static_cast<std::size_t>(state.record.codesInList());
   const std::size_t list = 1 + 3 * codes, counts = countsPlace(state.record.codesInList()), block = 12 * codes + 6;
   const std::size_t running = counts + 32 + 19 * block + 6;
@@ -199,3 +201,5 @@ std::vector<Byte> operationReply(const MarskState& state, const OperationReport&
   }
   return reply;
 }
+
+}  // namespace marsk

@@ -9,6 +9,8 @@
 #include "simulator/marsk/device_record.h"
 #include "simulator/marsk/notes.h"
 
+namespace marsk {
+
 // Running totals of a cassette since they were reset.
 struct CassetteCounters {
   std::uint32_t rejected = 0, retracted = 0, takenIn = 0, givenOut = 0, presented = 0;
@@ -42,7 +44,7 @@ struct OperationReport {
   Byte failingPart = 0, errorPath = 0;
 };
 
-struct MarskVersions {
+struct Versions {
   std::string main = "D011112", recyclingUnit = "D010203", checker = "D010305", algorithm = "D010101";
   std::string mainBoard = "11011006", recyclingBoard = "11010101", checkerBoard = "11020202";
 };
@@ -50,12 +52,12 @@ struct MarskVersions {
 using SensorRecord = std::array<Byte, 32>;
 using Units = std::array<UnitState, kUnits>;
 
-struct MarskState {
-  explicit MarskState(int codesInList) : record(codesInList) {}
+struct State {
+  explicit State(int codesInList) : record(codesInList) {}
 
   DeviceRecord record;
   Units units;
-  MarskVersions versions;
+  Versions versions;
   std::vector<NoteKind> kinds;   // of the bill checker's database; none: it has no database
   Byte support = 0x15;           // 0x01 set by note id, 0x04 test to transport, 0x10 shutter check for count
   std::array<Byte, 2> boards{};  // kind of processor of the main board and of the recycling unit's
@@ -72,9 +74,11 @@ struct MarskState {
   bool skewed = false;
 };
 
-SensorRecord sensorsOf(const MarskState& state);
+SensorRecord sensorsOf(const State& state);
 // Its first 12 bytes are left for the head.
-std::vector<Byte> systemInformation(const MarskState& state);
+std::vector<Byte> systemInformation(const State& state);
 // The part that all answers of moving commands share. Some send it only from its counts on.
-std::vector<Byte> operationReply(const MarskState& state, const OperationReport& report);
+std::vector<Byte> operationReply(const State& state, const OperationReport& report);
 std::size_t countsPlace(int codesInList);
+
+}  // namespace marsk

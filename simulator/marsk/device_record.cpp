@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+namespace marsk {
+
 void DeviceRecord::set(std::span<const Byte> record) {
   std::ranges::fill(bytes_, Byte{0});
   std::copy_n(record.begin(), std::min(record.size(), bytes_.size()), bytes_.begin());
@@ -35,3 +37,5 @@ int DeviceRecord::maximum(int unit) const {
   const std::size_t at = unit < kCassettes ? 16 + 4 * place(unit) : 40 + 2 * place(unit - kCassettes);
   return static_cast<int>(numberAt(bytes_, at, 2));
 }
+
+}  // namespace marsk

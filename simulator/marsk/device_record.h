@@ -5,6 +5,8 @@
 
 #include "simulator/marsk/notes.h"
 
+namespace marsk {
+
 class DeviceRecord {
  public:
   explicit DeviceRecord(int codesInList) : codes_(codesInList), bytes_(codesInList == 40 ? 896 : 2480) {}
@@ -33,3 +35,5 @@ class DeviceRecord {
   int codes_;
   std::vector<Byte> bytes_;
 };
+
+}  // namespace marsk

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+namespace marsk {
+
 namespace {
 
 // A module is selected by a bit, written in one order and read in another.
@@ -46,3 +48,5 @@ void ModuleMemory::write(std::span<const Byte> fields) {
     if (numberAt(fields, 343, 1) & 1) copy(28, 1);
   }
 }
+
+}  // namespace marsk

@@ -7,6 +7,8 @@
 
 #include "platform/bytes.h"
 
+namespace marsk {
+
 class ModuleMemory {
  public:
   // As the commands 'U' carry it, from the byte behind their head on.
@@ -17,3 +19,5 @@ class ModuleMemory {
   static constexpr std::size_t kModules = 11, kRemembered = 29;
   std::array<Bytes<kRemembered>, kModules> modules_{};
 };
+
+}  // namespace marsk

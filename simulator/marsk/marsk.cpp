@@ -4,6 +4,8 @@
 #include <stdexcept>
 #include <utility>
 
+using namespace marsk;
+
 namespace {
 
 constexpr int kCodes40 = 40;

@@ -69,20 +69,21 @@ class SimulatedMarsk : public Machine {
   MachineAnswer download(const Body& body);
 
   static MachineAnswer withHead(const Body& body, std::span<const Byte> content);
-  MachineAnswer answer(const Body& body, std::size_t place, const OperationReport& report) const;
-  MachineAnswer failure(const Body& body, std::size_t place, const OperationReport& report, const std::string& code);
+  MachineAnswer answer(const Body& body, std::size_t place, const marsk::OperationReport& report) const;
+  MachineAnswer failure(const Body& body, std::size_t place, const marsk::OperationReport& report,
+                        const std::string& code);
   void setMissing(int unit, bool missing);
   bool givesFrom(int cassette) const;
   int helperOf(int cassette) const;
-  void pick(int cassette, int wanted, OperationReport& report);
-  void store(std::vector<MovingNote>& notes, int unit, OperationReport& report);
+  void pick(int cassette, int wanted, marsk::OperationReport& report);
+  void store(std::vector<marsk::MovingNote>& notes, int unit, marsk::OperationReport& report);
   int notesInside() const;
 
   std::mutex mutex_;
-  MarskState state_;
+  marsk::State state_;
   int expected_ = 0;  // notes inside, as the commands and hands account for them
 
-  ModuleMemory memory_;
+  marsk::ModuleMemory memory_;
   std::map<Byte, std::vector<Byte>> images_;
   std::string log_;
 
@@ -91,9 +92,9 @@ class SimulatedMarsk : public Machine {
     std::string code;
   };
   std::optional<Jam> jam_;
-  std::array<int, kCassettes> toReject_{};
+  std::array<int, marsk::kCassettes> toReject_{};
   std::map<Byte, std::string> failures_;
   Shutter shutter_ = Shutter::Works;
-  std::vector<MovingNote> taken_;  // last, by the customer
+  std::vector<marsk::MovingNote> taken_;  // last, by the customer
   bool dropsNote_ = false;
 };

@@ -4,6 +4,8 @@
 
 #include "simulator/in_process.h"
 
+using namespace marsk;
+
 namespace {
 
 constexpr std::size_t kOp = 12;  // where the shared part of most answers begins
@@ -33,7 +35,7 @@ class Marsk : public testing::TestWithParam<int> {
   }
   Byte sensor(std::size_t number) { return machine.sensors().at(number); }
   int notesIn(int unit) {
-    return machine.with([&](const MarskState& state) { return countOf(state.units.at(unit).notes); });
+    return machine.with([&](const State& state) { return countOf(state.units.at(unit).notes); });
   }
   bool isLarge() const { return GetParam() == 128; }
 
@@ -119,7 +121,7 @@ TEST_P(Marsk, GivesOnlyWhatItsRecordAllows) {
 }
 
 TEST_P(Marsk, HelpsAnEmptyCassetteOut) {
-  machine.with([](MarskState& state) { state.record.setNoteList(3, state.record.noteList(0)); });
+  machine.with([](State& state) { state.record.setNoteList(3, state.record.noteList(0)); });
   machine.fill(0, 3);
   machine.fill(3, 100);
   payOut({5}, false);
@@ -137,7 +139,7 @@ TEST_P(Marsk, TellsItself) {
   EXPECT_EQ(told.data[databases], 1);
   EXPECT_EQ(textOf(std::span(told.data).subspan(databases + 1 + 20 + 1, 3)), "USD");
   EXPECT_EQ(numberAt(told.data, databases + 1 + 20 + 8, 4), 100u);
-  machine.with([](MarskState& state) { state.kinds.clear(); });
+  machine.with([](State& state) { state.kinds.clear(); });
   EXPECT_EQ(send('V').data.size() + 24, isLarge() ? 11'265u : 3785u);
 }
 
@@ -190,7 +192,7 @@ TEST_P(Marsk, RefusesWhatItDoesNotKnow) {
 // Frames as a service program sends them, and the beginnings of their answers.
 TEST(MarskFrames, AnswerAServiceProgram) {
   SimulatedMarsk machine;
-  machine.with([](MarskState& state) {
+  machine.with([](State& state) {
     state.versions.main = "V011112";
     state.kinds.clear();
   });

@@ -1,5 +1,7 @@
 // Notes within the simulated recycler. None appears or vanishes: each lies in a unit, moves along the path, or is
 // outside.
+//
+// The names of this folder stand in a namespace: the host has its own idea of notes and units, and a test uses both.
 #pragma once
 
 #include <array>
@@ -11,6 +13,8 @@
 #include <vector>
 
 #include "platform/bytes.h"
+
+namespace marsk {
 
 constexpr int kCassettes = 5;  // A to E
 constexpr int kRejectUnit = 5, kRetractUnit = 6, kForgeryUnit = 7, kUnits = 8;
@@ -43,3 +47,5 @@ struct NoteKind {
   NoteCode code{};
   std::uint32_t value = 0;
 };
+
+}  // namespace marsk

@@ -4,16 +4,16 @@
 #include <filesystem>
 
 #include "QelTestModule/framework/base/data_model.h"
+#include "platform/testing/program.h"
 #include "platform/testing/test_root.h"
 #include "simulator/ferow/ferow.h"
 #include "simulator/marsk/marsk.h"
 #include "simulator/plug.h"
 
 struct SampleRoot : TestRoot {
-  static std::filesystem::path programs() { return std::filesystem::canonical("/proc/self/exe").parent_path(); }
-
   SampleRoot() {
-    std::filesystem::copy(programs().parent_path() / "sample-config", path(), std::filesystem::copy_options::recursive);
+    std::filesystem::copy(Program::folder().parent_path() / "sample-config", path(),
+                          std::filesystem::copy_options::recursive);
     CTmDataModel::ReleaseInstance();
   }
   ~SampleRoot() { CTmDataModel::ReleaseInstance(); }

@@ -3,44 +3,32 @@
 #include <utility>
 
 #include "device-control/recycler/testing/marsk_settings.h"
-#include "simulator/in_process.h"
-#include "simulator/marsk/marsk.h"
-
-struct MarskBench::Device {
-  explicit Device(int codes) : machine(codes) {}
-  SimulatedMarsk machine;
-  UsbEndpoint endpoint{machine};
-  InProcessDevice inProcess{"qel GVorn", endpoint};
-  std::mutex mutex;
-  std::string commands;
-};
 
 namespace {
 
-MarskBench* current = nullptr;
-std::function<void(const DEV_CMD&)> noteCommand;
+std::function<void(const DEV_CMD&, DEV_RESP&)> noteCommand;
 
 std::int32_t execute(const char* name, const DEV_CMD* command, std::int32_t timeout, DEV_RESP* response) {
   const auto returned = in_process::ExecuteCommand(name, command, timeout, response);
-  noteCommand(*command);
+  noteCommand(*command, *response);
   return returned;
 }
 
 }  // namespace
 
-MarskBench::MarskBench(int codes) : device_(std::make_unique<Device>(codes)) {
+MarskBench::MarskBench(int codes) : machine(codes) {
   writeMarskSettings(codes);
-  current = this;
-  noteCommand = [](const DEV_CMD& command) {
-    const char mi = command.commandClass == 'P' ? 's' : static_cast<char>(command.bulkMi);
-    {
-      const std::lock_guard lock(current->device_->mutex);
-      current->device_->commands += mi;
-    }
-    current->afterCommand(mi);
-  };
+  noteCommand = [this](const DEV_CMD& command, DEV_RESP& response) { note(command, response); };
 }
-MarskBench::~MarskBench() { current = nullptr; }
+
+void MarskBench::note(const DEV_CMD& command, DEV_RESP& response) {
+  const char mi = command.commandClass == 'P' ? 's' : static_cast<char>(command.bulkMi);
+  {
+    const std::lock_guard lock(mutex_);
+    commands_ += mi;
+  }
+  afterCommand(mi, response);
+}
 
 DevCommEntries MarskBench::entries() const {
   auto entries = in_process::entries<DevCommEntries>();
@@ -52,36 +40,20 @@ DevCommEntries MarskBench::entries() const {
 }
 
 std::string MarskBench::takeCommands() {
-  const std::lock_guard lock(device_->mutex);
-  return std::exchange(device_->commands, {});
+  const std::lock_guard lock(mutex_);
+  return std::exchange(commands_, {});
 }
 
-int MarskBench::notesIn(std::size_t unit) const {
-  return device_->machine.with([&](const MarskState& state) { return countOf(state.units.at(unit).notes); });
+int MarskBench::notesIn(std::size_t unit) {
+  return machine.with([&](const marsk::State& state) { return countOf(state.units.at(unit).notes); });
 }
-int MarskBench::notesInSlot() const {
-  return device_->machine.with([](const MarskState& state) { return static_cast<int>(state.slot.size()); });
+int MarskBench::notesInSlot() {
+  return machine.with([](const marsk::State& state) { return static_cast<int>(state.slot.size()); });
 }
-bool MarskBench::isShutterOpen() const {
-  return device_->machine.with([](const MarskState& state) { return state.shutterOpen; });
-}
-int MarskBench::takeNotes() { return device_->machine.takeNotes(); }
-void MarskBench::rejectNext(int notes) { device_->machine.rejectNext(notes); }
-void MarskBench::jamAfter(int notes, const std::string& code) { device_->machine.jamAfter(notes, code); }
-void MarskBench::failNext(char mi, const std::string& code) { device_->machine.failNext(static_cast<Byte>(mi), code); }
-void MarskBench::setShutter(Shutter shutter) {
-  device_->machine.setShutter(static_cast<SimulatedMarsk::Shutter>(shutter));
-}
-void MarskBench::fill(std::size_t unit, int notes) { device_->machine.fill(static_cast<int>(unit), notes); }
-void MarskBench::swapCassette(std::size_t cassette, const std::string& serial) {
-  device_->machine.swapCassette(static_cast<int>(cassette), serial);
+bool MarskBench::isShutterOpen() {
+  return machine.with([](const marsk::State& state) { return state.shutterOpen; });
 }
 
 void MarskBench::loseAnswer(char mi) {
-  device_->endpoint.fault({.kind = FaultKind::CutAnswer, .argument = 30, .times = 10, .mi = mi});
+  endpoint.fault({.kind = FaultKind::CutAnswer, .argument = 30, .times = 10, .mi = mi});
 }
-void MarskBench::delay(char mi, int ms) {
-  device_->endpoint.fault({.kind = FaultKind::Slow, .argument = ms, .mi = mi});
-}
-void MarskBench::clearFaults() { device_->endpoint.clearFaults(); }
-void MarskBench::unplug(bool away) { away ? device_->endpoint.leave() : device_->endpoint.comeBack(); }

@@ -1,0 +1,37 @@
+// For tests and the demo: an installation that may load a Marsk, which is on its bus, with a file to load.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "QelTestModule/engine/testing/simulated_unit.h"
+#include "QelTestModule/unit-loader/model_list.h"
+#include "platform/files.h"
+
+struct Installation {
+  static constexpr char kFirmware[] = "Marsk_Gaddow_MAIN_EPAP_V010203.bin";
+
+  Installation() {
+    std::filesystem::create_directory(root / "keys");
+    std::filesystem::copy(Program::folder() / "model-list.key", root / "keys");
+    replaceFile(root / "UnitLoader.ini", "[MODEL]\nCOUNT=1\n0=Marsk\n");
+    EncryptModelFile();
+    replaceFile(root / kFirmware, "FIRMWARE");
+    unit.marsk.with([](auto& state) { state.versions.main = "V011112"; });
+  }
+
+  // Programs find the installation that was made last.
+  void start(std::vector<std::string> arguments, const std::filesystem::path& folder = Program::folder()) {
+    program.emplace(folder / "UnitLoader", std::move(arguments), root / "output");
+  }
+  int run(std::vector<std::string> arguments) {
+    start(std::move(arguments));
+    return program->exitCode();
+  }
+  std::string output() const { return readFile(root / "output").value_or(""); }
+
+  const SampleRoot root;
+  SimulatedUnit unit{root / "usb"};
+  std::optional<Program> program;
+};
