@@ -125,6 +125,7 @@ int CQelVornDev::dispense(const WFSCDMDISPENSE& request, std::optional<WFSCDMDEN
     if (result == 0 && request.bPresent) result = presentNotes();
     if (result != xfs::kCashUnitError) return result;
     if (retries == 0 || !rejectLeftNotes()) return finally;
+    delivered = denominationOf({}, view_.now().record->cdmUnits.units.size());  // they lie in the reject unit now
     const bool limited = programs_.commandTimeout().count() != 0;
     if (programs_.isTimedOut() || programs_.isCancelRequested() || (!limited && tries + 1 > retries)) return finally;
   }
