@@ -76,6 +76,14 @@ DeviceView::DeviceView(IBillRecycler& recycler, Host& host, EventQueue& events, 
       errors_(errors),
       last_{unknownStatus(), std::make_shared<OPERATIONINFO>()} {}
 
+void DeviceView::readCapabilities() {
+  DEVICECAPS capabilities;
+  recycler_.GetConfiguration(capabilities);
+  events_.setPositions(capabilities.positions);
+  const std::lock_guard lock(picture_);
+  last_.capabilities = capabilities;
+}
+
 DeviceView::Picture DeviceView::now() const {
   const std::lock_guard lock(picture_);
   return last_;

@@ -18,6 +18,7 @@ class DeviceView {
   struct Picture {
     DEVICESTATUS status;
     std::shared_ptr<const OPERATIONINFO> record;
+    DEVICECAPS capabilities{};
 
     bool isOnline() const { return status.device == kDeviceOnline; }
     // Either mode blocks the commands that move cash.
@@ -27,6 +28,7 @@ class DeviceView {
 
   DeviceView(IBillRecycler& recycler, Host& host, EventQueue& events, ErrorReports& errors);
 
+  void readCapabilities();  // once the device is connected
   Picture now() const;
   Picture refresh();
   // For those who only wait: the last picture, refreshed when it is older than this.

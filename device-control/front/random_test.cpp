@@ -14,6 +14,12 @@ using Movement = CMarskSimulator::Movement;
 
 namespace {
 
+#if defined(__SANITIZE_THREAD__) || defined(__SANITIZE_ADDRESS__)
+constexpr int kRounds = 100;
+#else
+constexpr int kRounds = 1000;
+#endif
+
 int sum(const CMarskSimulator::Notes& notes) {
   return std::accumulate(notes.begin(), notes.end(), 0, [](int all, const auto& note) { return all + note.second; });
 }
@@ -28,7 +34,7 @@ TEST(Random, PayoutsAddUp) {
   std::mt19937 random(7);
   const auto oneIn = [&](int many) { return random() % static_cast<unsigned>(many) == 0; };
   int paid = 0;
-  for (int round = 0; round < 1000; ++round) {
+  for (int round = 0; round < kRounds; ++round) {
     Terminal terminal;
     ASSERT_EQ(terminal.open(), 0);
     if (oneIn(10)) recycler.failNext(Movement::Present, {.result = -321, .moves = true});
@@ -57,7 +63,7 @@ TEST(Random, PayoutsAddUp) {
     for (Json line; terminal && !(line = terminal.next(std::chrono::milliseconds(0))).is_null();)
       ASSERT_NE(line.value("request", Json()), payout) << line;
   }
-  EXPECT_GT(paid, 100);
+  EXPECT_GT(paid, kRounds / 10);
 }
 
 // A pay-in with all that can go wrong in it. As long as notes lie in the escrow the state says so: 2 active or 4
@@ -160,7 +166,7 @@ class PayIns {
   int stored_ = 0;
 };
 
-TEST(Random, PayInsAddUpWhenTheApplicationMovesTheShutter) { PayIns(0).run(1000); }
-TEST(Random, PayInsAddUpWhenTheServiceDoes) { PayIns(1).run(1000); }
+TEST(Random, PayInsAddUpWhenTheApplicationMovesTheShutter) { PayIns(0).run(kRounds); }
+TEST(Random, PayInsAddUpWhenTheServiceDoes) { PayIns(1).run(kRounds); }
 
 }  // namespace
