@@ -65,13 +65,21 @@ bool UsbDevice::resynchronise(const DEV_CMD& command) {
   return resynchronised_;
 }
 
-void UsbDevice::dropAnswer(const DEV_CMD& command, Time timeout) {
+bool UsbDevice::dropAnswer(const DEV_CMD& command, Time timeout) {
   DEV_RESP dropped;
-  readPrevious({.commandClass = kAskForLastAnswer,
-                .timeout = static_cast<std::int32_t>(timeout.count()),
-                .controlAnswerLength = command.controlAnswerLength,
-                .bulkHeadReadLength = command.bulkHeadReadLength},
-               {}, timeout, PreviousAnswer::Same, dropped);
+  return readPrevious({.commandClass = kAskForLastAnswer,
+                       .timeout = static_cast<std::int32_t>(timeout.count()),
+                       .controlAnswerLength = command.controlAnswerLength,
+                       .bulkHeadReadLength = command.bulkHeadReadLength},
+                      {}, timeout, PreviousAnswer::Same, dropped);
+}
+
+// After a handshake that broke off: its answer lies in the device, which knows of no last command.
+void UsbDevice::dropUnnamedAnswer(const DEV_CMD& command) {
+  if (!claim()) return;
+  const Deadline end(waits.uncollected);
+  AnswerReader answers = reader(command);
+  if (answers.next(end)) answers.skip(end);
 }
 
 bool UsbDevice::readPrevious(const DEV_CMD& command, const ExecOptions& options, Time timeout, PreviousAnswer which,

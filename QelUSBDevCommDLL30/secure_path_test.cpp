@@ -126,6 +126,13 @@ TEST_F(Secure, SealsAnewAfterARestartAndWhenTheIdMoves) {
   }
 }
 
+// A device without a last command says that there is nothing to ask for.
+TEST_F(Secure, DropsAnAnswerThatAHandshakeLeftInTheDevice) {
+  device.fault({FaultKind::Leave, 10, 1, 0xC1});
+  EXPECT_EQ(send(false, data), kDevDone);
+  EXPECT_EQ(response.data, data);
+}
+
 // Its handshake ended this one's session.
 TEST_F(Secure, SharesTheDeviceWithAnotherProcess) {
   for (const bool hostIdentity : {true, false}) {

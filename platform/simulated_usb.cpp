@@ -77,14 +77,14 @@ class Port final : public UsbPort {
   }
 
  private:
-  // A reply that is late or doesn't fit ends the port, so that it can't be taken for the next one.
+  // A reply that is late or doesn't fit ends the whole port, so that it can't be taken for the next one.
   Reply ask(Connection& connection, std::span<const std::uint8_t> question, std::span<std::uint8_t> room,
             milliseconds limit, std::span<const std::uint8_t> more = {}) {
     const std::lock_guard lock(connection.mutex);
     const LocalSocket& socket = connection.socket;
     std::array<std::uint8_t, 5> head{};  // length and state
     putNumber(head, 0, 4, static_cast<std::uint32_t>(question.size() + more.size()));
-    if (socket.write(std::span(head).first(4)) && socket.write(question) && socket.write(more) &&
+    if (!gone_ && socket.write(std::span(head).first(4)) && socket.write(question) && socket.write(more) &&
         socket.read(head, limit)) {
       const std::size_t count = numberAt(head, 0, 4) - std::size_t{1};
       if (count <= room.size() && socket.read(room.first(count), kReplyLimit)) return {true, head[4], count};

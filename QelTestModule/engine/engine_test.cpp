@@ -277,6 +277,24 @@ TEST_F(Engine, TheQueueWaitsUntilADeviceHasRestarted) {
   EXPECT_EQ(device.main.runs('D') + device.main.runs('V') + device.main.runs('L'), 3);
 }
 
+TEST_F(Engine, DownloadsOfTwoThreadsKeepTheirImages) {
+  Recycler device(root / "usb");
+  device.marsk.restarts = false;
+  engine.waits.leaving = milliseconds(1);
+  ASSERT_TRUE(connect(1));
+  constexpr int kEach = 10;
+  std::vector<std::jthread> threads;
+  for (const char letter : {'a', 'b'})
+    threads.emplace_back([&, path = file(std::string("gaddow main ") + letter, std::string(100'000, letter))] {
+      for (int i = 0; i < kEach; ++i) EXPECT_EQ(engine.DownloadBin(path, "MAIN", ""), 0);
+    });
+  ASSERT_TRUE(becomes([&] { return device.main.runs('D') == 2 * kEach; }));
+  const auto all = device.main.requests();
+  for (const Byte letter : {'a', 'b'})
+    EXPECT_EQ(std::ranges::count_if(all, [&](auto& r) { return r.bytes.size() > 1000 && r.bytes.back() == letter; }),
+              kEach);
+}
+
 TEST_F(Engine, TheVersionAnswerDecidesAboutEncryption) {
   Recycler device(root / "usb");
   ASSERT_TRUE(connect());

@@ -15,8 +15,10 @@ int traceCall(std::string_view operation) {
 }
 
 DevCommEntries libraryEntries() {
+  constexpr std::string_view kLibrary = "QelUSBDevCommDLL30.dll";
+  TraceInformation("CQelDevCommWrapper::CQelDevCommWrapper", "LoadLibrary(%s)", kLibrary);
   // Loaded as long as the process lives: the entries are plain pointers into it.
-  static DynamicLibrary library("QelUSBDevCommDLL30.dll");
+  static DynamicLibrary library(kLibrary);
   return DevCommEntries::of(library);
 }
 

@@ -86,11 +86,11 @@ bool Shutters::isCloseRequired() const {
 bool Shutters::hasSkewedNote(int type) {
   SensorRecord sensors;
   if (control_.readSensors(sensors) != 0) return false;
-  const bool looksBehind = type != 0 && sensors.innerShutterOpen();
-  const bool skewed = sensors.skewedNotes() || (looksBehind && sensors.any(3, 0x20));
+  if (!sensors.innerShutterOpen()) type = 0;
+  const bool skewed = sensors.skewedNotes() || (type != 0 && sensors.any(3, 0x20));
   const std::lock_guard lock(mutex_);
   const bool changed = (sensors[2] ^ lastSkew_[2]) & 0x07 || (sensors[3] ^ lastSkew_[3]) & 0x20;
-  if (skewed && changed) TraceAlways("CMarsk::CashInSkewNote", "<-- Type %d Skew Note!!", looksBehind);
+  if (skewed && changed) TraceAlways("CMarsk::CashInSkewNote", "<-- Type %d Skew Note!!", type);
   lastSkew_ = sensors;
   return skewed;
 }
