@@ -83,7 +83,7 @@ class PayIns {
     const int all = sum(recycler_.places());
     for (int i = 0; i < rounds && !testing::Test::HasFailure(); ++i) {
       SCOPED_TRACE("round " + std::to_string(i));
-      recycler_.setDeviceError(false);
+      recycler_.heal();
       payIn();
       EXPECT_EQ(sum(recycler_.places()), all);
     }

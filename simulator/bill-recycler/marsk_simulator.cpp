@@ -163,9 +163,11 @@ void CMarskSimulator::customerActs(void (CMarskSimulator::*action)()) {
   });
 }
 
-void CMarskSimulator::setDeviceError(bool error) {
+void CMarskSimulator::heal() {
   const std::lock_guard lock(state_);
-  statusFlags_ = error;
+  faults_.clear(), refused_.clear(), failingCassettes_.clear();
+  skewedLooks_ = statusFlags_ = 0;
+  for (auto& unit : record_.physicalUnits) unit.bINOP = 0;
 }
 
 void CMarskSimulator::setAbnormalMode(bool on) {

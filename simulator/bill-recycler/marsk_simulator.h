@@ -51,14 +51,14 @@ class CMarskSimulator : public IBillRecycler {
   void takeNotes();                      // out of an open slot
   void insertNotes(const Notes& notes);  // into it
   void dropNoteWhenClosing();            // one of those just taken falls back as the shutter closes
-  void setDeviceError(bool error);
-  void setAbnormalMode(bool on);  // the mode in which technicians work on the device
+  void setAbnormalMode(bool on);         // the mode in which technicians work on the device
 
   // What goes wrong next. Faults of one movement queue up.
   void failNext(Movement movement, const Fault& fault, int times = 1);
   void failCassette(int cassette, int notesLeft);  // it gives only so many more and is inoperative then
   void refuseNext(const Notes& notes);             // when they are counted
   void showSkewedNote(int looks);
+  void heal();  // nothing of all this any more
 
   struct Places {
     Notes units, escrow, slot, customer;
