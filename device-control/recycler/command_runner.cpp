@@ -44,7 +44,15 @@ Answer CommandRunner::run(const CommandRow& row, const CommandBody& body, bool p
   const int returned = link_.ExecuteCommand(CQelDevCommWrapper::kMainUnit, command, answer.response, plainSystemInfo);
   const auto result = answer.response.result;
   answer.arrived = result == kResultSuccess || result == kResultNegative || result == kResultDeviceError;
-  if (answer.arrived && row.reply != 0) take(row, answer);
+  if (answer.arrived && row.reply != 0) {
+    // Read on as zeros, a short one would empty all units.
+    answer.arrived = answer.reply().isWhole();
+    if (answer.arrived)
+      take(row, answer);
+    else
+      TraceWarning(std::string("CMarsk::").append(row.name), "The answer tells nothing of the units: %d bytes",
+                   answer.response.data.size());
+  }
   if (!answer.arrived || result == kResultDeviceError) answer.code = fail(row, answer, returned);
   return answer;
 }
