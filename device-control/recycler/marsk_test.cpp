@@ -324,6 +324,15 @@ TEST_P(Marsk, AnAnswerWithoutCountsChangesNone) {
   EXPECT_EQ(differences(), "");
 }
 
+TEST_P(Marsk, AFailedQuestionForTheSystemLeavesWhatIsKnown) {
+  startReady();
+  bench.machine.failNext('V', "123456");
+  EXPECT_EQ(recycler->ConfigureCashUnit(false), xfs::kHardwareError);
+  EXPECT_EQ(recycler->Ready(), 0);
+  EXPECT_EQ(differences(), "");
+  EXPECT_TRUE(recycler->IsFirmwareVersionAtLeast("010600"));
+}
+
 // What follows a failed configuration works, and doesn't hide it.
 TEST_P(Marsk, AFailedConfigurationIsTold) {
   Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 0);
