@@ -322,6 +322,8 @@ TEST_P(Marsk, AnAnswerWithoutCountsChangesNone) {
   EXPECT_EQ(recycler->Dispense({1}, false, delivered), xfs::kHardwareError);
   EXPECT_EQ(recycler->Reject(), 0);
   EXPECT_EQ(differences(), "");
+  bench.afterCommand = [](char, DEV_RESP& response) { response.data.clear(); };
+  EXPECT_EQ(status().device, kDeviceOffline);  // and not online with an empty slot
 }
 
 TEST_P(Marsk, AFailedQuestionForTheSystemLeavesWhatIsKnown) {
