@@ -182,7 +182,8 @@ int ControlCommands::closeShutter(std::uint16_t position, Byte openCheck, bool f
 
 Answer ControlCommands::moveShutter(const CommandRow& row, const CommandBody& body) {
   auto answer = runner_.run(row, body);
-  if (answer.arrived) shutterFailed_ = answer.code != 0;
+  const bool deviceError = answer.response.result == kResultDeviceError;
+  if (answer.arrived || deviceError) shutterFailed_ = deviceError;
   return answer;
 }
 

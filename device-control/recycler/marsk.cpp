@@ -175,6 +175,7 @@ bool CMarsk::IsExtendedInputSupported(bool anyFirmware) {
 
 int CMarsk::Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered) {
   const std::lock_guard gate(gate_);
+  traceCall("Dispense");
   delivered = {};
   if (isRefused("Dispense")) return xfs::kUnsupportedCommand;
   return dispenser_.Dispense(requested, continuation, delivered);
@@ -182,11 +183,13 @@ int CMarsk::Dispense(const NoteCounts& requested, bool continuation, Delivered& 
 
 int CMarsk::Present() {
   const std::lock_guard gate(gate_);
+  traceCall("Present");
   return isRefused("Present") ? xfs::kUnsupportedCommand : dispenser_.Present();
 }
 
 int CMarsk::Reject() {
   const std::lock_guard gate(gate_);
+  traceCall("Reject");
   return recovery_.Reject();
 }
 
@@ -224,11 +227,13 @@ int CMarsk::OpenSafeDoor() { return traceCall("OpenSafeDoor"), xfs::kUnsupported
 
 int CMarsk::OpenShutter(std::uint16_t position, bool adjustError) {
   const std::lock_guard gate(gate_);
+  traceCall("OpenShutter");
   return shutters_.open(position, adjustError);
 }
 
 int CMarsk::CloseShutter(std::uint16_t position, bool closeByMode, bool) {
   const std::lock_guard gate(gate_);
+  traceCall("CloseShutter");
   return shutters_.close(position, closeByMode);
 }
 
