@@ -101,6 +101,7 @@ int ControlCommands::setInitialInfo(const InitialInfo& info) {
   body[4] = 1;
   body.put(5, record);
   const auto answer = runner_.run(row, body);
+  infoTaken_ = answer.code == 0;
   if (answer.code != 0) return answer.code;
 
   const auto held = InitialInfo::decode(answer.from(12), answer.form.codes);

@@ -295,6 +295,19 @@ TEST_P(Marsk, CassettesThatAreNotFittedDontBlockTheTransport) {
   EXPECT_EQ(status().output.transport, 0);
 }
 
+TEST_P(Marsk, ABrokenCassetteIsLockedEvenIfTheFirstAttemptFails) {
+  startReady();
+  bench.machine.with([](marsk::State& state) { state.units[1].inoperative = true; });
+  bench.machine.failNext('W', "123456");
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), xfs::kHardwareError);
+  EXPECT_EQ(bench.takeCommands(), "7sW");
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
+  EXPECT_EQ(bench.takeCommands(), "7sW");
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
+  EXPECT_EQ(bench.takeCommands(), "7s");
+  EXPECT_FALSE(bench.machine.with([](marsk::State& state) { return state.record.givesOut(1); }));
+}
+
 // What follows a failed configuration works, and doesn't hide it.
 TEST_P(Marsk, AFailedConfigurationIsTold) {
   Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 0);

@@ -31,6 +31,7 @@ class CMarskSimulator : public IBillRecycler {
   struct Setup {
     std::vector<Cassette> cassettes{{100, 1000}, {50, 1000}, {20, 1000}, {10, 1000}, {5, 1000}};  // A to E, in CNY
     Milliseconds movement{0};
+    Milliseconds signature{0};  // the bill checker is slow to hand one out
     // How long the customer needs to put notes in or take them. Without it he does so only when the test says so.
     std::optional<Milliseconds> customer{};
   };
