@@ -159,7 +159,7 @@ class CQelTestModule_BL {
   Unit main_, checker_;
   UsbTransport usb_;
   std::optional<MessageWindow> window_;
-  std::shared_ptr<CommandSender> sender_;
+  std::unique_ptr<CommandSender> sender_;
 
   std::atomic<Byte> lastStatus_ = 0;
   std::atomic<Byte> eepromMode_ = 0;  // 'R' or 'W' of the last EEPROM command that went out
