@@ -64,7 +64,8 @@ int CQelVornDev::Open() {
 
   view_.setConfigured();
   view_.refresh();
-  recycler_->Initialize(true, false);  // a failure shows in the status
+  position_.takeOver();
+  recycler_->Initialize(true, false);  // a failure shows in the status; notes in the slot go into the reject unit
   const auto picture = view_.refresh();
   if (picture.status.device == kDeviceOffline)
     view_.expectConfiguration();

@@ -175,6 +175,7 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
   if (command == xfs::kCdmReject || command == xfs::kCdmRetract) {
     events_.setDispensing(false);
     recycler_->BeginCommand(300);
+  position_.watchForgottenNotes();
   }
   if (answer.result != 0) {
     errors_.commandFailed(code, answer.result);

@@ -121,6 +121,23 @@ TEST_F(Payout, InTwoStepsWithANoteLeftOver) {
   EXPECT_TRUE(terminal.hears("309 0"));
 }
 
+// The device comes back from a failure with notes within reach, or takes them back itself when the service opens anew.
+TEST_F(Payout, WatchesWhatAFailureLeavesInTheSlot) {
+  service.recycler().failNext(Movement::Present, {.result = -14, .moves = true});
+  EXPECT_EQ(terminal.result(302, dispense(80)), -14);
+  EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 3);
+  service.recycler().takeNotes();
+  EXPECT_TRUE(terminal.hears("309 0"));
+  EXPECT_TRUE(soon([&] { return slot()["fwShutter"] == 0; }));
+
+  EXPECT_EQ(terminal.result(302, dispense(80)), 0);
+  EXPECT_EQ(terminal.close(), 0);
+  terminal.heard();
+  EXPECT_EQ(terminal.open(), 0);
+  EXPECT_EQ(unit(6)["ulCount"], 3);
+  EXPECT_FALSE(terminal.hears("309 0", std::chrono::milliseconds(200))) << "nobody has taken them";
+}
+
 TEST_F(Payout, FollowsTheDevice) {
   HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", 1);
   EXPECT_TRUE(soon([&] { return terminal.ask(301)["fwDevice"] == 1; }));

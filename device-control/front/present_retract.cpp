@@ -65,12 +65,11 @@ ServiceReply CQelVornDev::OnCdmPresent(const PositionInput& request) {
   return closed && result != xfs::kPresentItemsLeft && result != xfs::kPresentNoItems ? xfs::kShutterNotOpen : result;
 }
 
-// Closes a shutter that stands open before notes are taken back. A failure leaves the notes to the customer.
+// Closes a shutter that stands open before notes are taken back.
 int CQelVornDev::closeBeforeTakingBack(const DeviceView::Picture& picture, int failure) {
   position_.takeOver();
   if (picture.status.output.shutter != kShutterOpen || recycler_->CloseShutter(0, true, true) == 0) return 0;
   TraceError("CQelVornDev::Execute", "Shutter failed to close");
-  if (picture.status.output.status != 0) position_.presented();
   return failure;
 }
 

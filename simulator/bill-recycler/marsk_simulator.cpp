@@ -237,9 +237,14 @@ int CMarskSimulator::DisconnectDevice() {
   return 0;
 }
 
-int CMarskSimulator::Initialize(bool, bool) {
+int CMarskSimulator::Initialize(bool, bool toStacker) {
   const std::lock_guard link(link_);
   move("initializing");
+  const std::lock_guard lock(state_);
+  shutterOpen_ = false;
+  if (toStacker) return 0;
+  for (Notes* place : {&slot_, &escrow_}) store(record_.physicalUnits[kRejectUnit], std::exchange(*place, {}));
+  notPresented_ = {};
   return 0;
 }
 
