@@ -230,6 +230,14 @@ TEST(CashIn, AShutterThatNeverClosesIsAnError) {
   const auto counting = payIn.beginCashIn(kGiven);
   EXPECT_EQ(payIn.terminal.answer(counting)["result"], -14);
   EXPECT_EQ(payIn.terminal.heard(), (Words{"1311", "system 1"}));
+
+  PayIn refused;  // the dispenser's retract takes the refused note, and the escrow with it
+  refused.recycler().refuseNext({{kFifty, 1}});
+  refused.putIn(kGiven);
+  EXPECT_EQ(refused.terminal.result(1302), 0);
+  refused.recycler().failNext(Movement::Retract, {.result = -14});
+  EXPECT_EQ(refused.terminal.result(305, area), -14);
+  EXPECT_EQ(refused.state(), 4);
   EXPECT_EQ(payIn.terminal.ask(1301)["lpszExtra"]["ErrorCode"], "95D1319");
   EXPECT_EQ(Settings::ofInstallation().text(keys::kErrorCode, "Vorn"), "95D0014");
 }
