@@ -48,8 +48,11 @@ int CQelVornDev::refusalOfCashIn(const DeviceView::Picture& picture) const {
 
 ServiceReply CQelVornDev::OnCimCashInStart(const WFSCIMCASHINSTART& request) {
   if (const int result = refusal(kCim); result != 0) return result;
-  if (view_.refresh().record->cashIn.status == kCashInActive)
-    return refuse(xfs::kCimCashInActive, "CIM is already in the cash-in state");
+  const auto picture = view_.refresh();
+  const int last = picture.record->cashIn.status;
+  if (last == kCashInActive) return refuse(xfs::kCimCashInActive, "CIM is already in the cash-in state");
+  if (last == kCashInUnknown && picture.status.cashInStacker != 0)
+    return refuse(xfs::kHardwareError, "Items of an unfinished cash-in lie in the escrow: retract them first");
   position_.closeWhenEmpty(false);
   if (const int result = closeForgottenShutter(); result != 0) return result;
   for (const auto position : {request.fwOutputPosition, request.fwInputPosition})

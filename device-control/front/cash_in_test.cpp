@@ -227,6 +227,7 @@ TEST(CashIn, AFailedEndIsNoEnd) {
 TEST(CashIn, AShutterThatNeverClosesIsAnError) {
   PayIn payIn(1, {{keys::kShutter, "dwCloseShutter4ERRCount", 2}});
   payIn.recycler().failNext(Movement::CloseShutter, {.result = -14}, 3);
+    EXPECT_EQ(payIn.terminal.result(1301, Json::object()), -14);  // else the next customer would pay in on top
   const auto counting = payIn.beginCashIn(kGiven);
   EXPECT_EQ(payIn.terminal.answer(counting)["result"], -14);
   EXPECT_EQ(payIn.terminal.heard(), (Words{"1311", "system 1"}));
