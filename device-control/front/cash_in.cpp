@@ -141,6 +141,14 @@ ServiceReply CQelVornDev::count(Insertion& insertion) {
   return {result, std::move(out)};
 }
 
+// Opens the slot over notes that come back.
+int CQelVornDev::handBack() {
+  if (const int result = recycler_->OpenShutter(kHandBack, false); result != 0)
+    return refuse(result, "Failed to OpenShutter");
+  events_.attachAtSlot(1310);
+  return 0;
+}
+
 int CQelVornDev::giveRefusedBack(Insertion& insertion, bool full) {
   constexpr int kInvalidNote = 2, kStackerFull = 6;
   events_.attach(1309, JsonOut{{"usReason", full ? kStackerFull : kInvalidNote}});
@@ -148,10 +156,8 @@ int CQelVornDev::giveRefusedBack(Insertion& insertion, bool full) {
     if (options_.GetShutterControl4CIM() & kCloseAfterCashIn) position_.closeWhenEmpty(true);
     return 0;
   }
-  if (const int result = recycler_->OpenShutter(kHandBack, false); result != 0)
-    return refuse(result, "Failed to OpenShutter");
-  events_.attachAtSlot(1310);
-  int result = 0;
+  int result = handBack();
+  if (result != 0) return result;
   if (options_.IsWaitForCashTaken())
     position_.leaveToCustomer();
   else
@@ -238,10 +244,8 @@ ServiceReply CQelVornDev::OnCimCashInRollback() {
     out = changedUnits(before, after);
     tellItemInfo();
     if (result == 0 && ours && !isSlotFree(after.status)) {
-      result = recycler_->OpenShutter(kHandBack, false);
-      if (result != 0) refuse(result, "Failed to OpenShutter");
-      events_.attachAtSlot(1310);
-      position_.leaveToCustomer();
+      result = handBack();
+      if (result == 0) position_.leaveToCustomer();
     }
   } else {
     TraceNormal(kTag, "No items to rollback");

@@ -144,6 +144,13 @@ TEST(CashIn, GivesBack) {
   EXPECT_EQ(payIn.terminal.result(1307), 0);
   EXPECT_EQ(payIn.unit(1)["ulCount"], 1000);
 
+  PayIn stuck(1);
+  EXPECT_EQ(stuck.terminal.answer(stuck.beginCashIn(kGiven))["result"], 0);
+  stuck.terminal.heard();
+  stuck.recycler().failNext(Movement::OpenShutter, {.result = -14});
+  EXPECT_EQ(stuck.terminal.result(1304), -14);
+  EXPECT_EQ(stuck.terminal.heard(), (Words{"system 1"}));  // nothing within reach yet
+
   PayIn nothing;
   EXPECT_EQ(nothing.terminal.result(1302), -1316);
   EXPECT_EQ(nothing.terminal.result(1303), -1316);
