@@ -269,6 +269,16 @@ TEST(Service, PaysAnotherMixWhenACassetteFails) {
   EXPECT_EQ(service.recycler().places().slot, CMarskSimulator::Notes());
 }
 
+TEST(Service, LooksBusyWhileACommandRuns) {
+  HostedRecycler service({{keys::kCommon, "dwUseDeviceStatusBusy", 1}});
+  Terminal terminal;
+  terminal.open();
+  EXPECT_EQ(terminal.result(301, denominate(1, wanted(380))), 0);
+  std::vector<int> states;
+  for (const Json& event : terminal.events) states.push_back(event.value("state", -1));
+  EXPECT_EQ(states, (std::vector<int>{6, 0}));
+}
+
 TEST(Service, ADeviceInTheHandsOfATechnicianMovesNoCash) {
   HostedRecycler service;
   Terminal terminal;
