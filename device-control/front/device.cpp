@@ -111,7 +111,7 @@ void CQelVornDev::configureCashUnits() {
   TraceNormal("CQelVornDev::Run", "Wait until the configuration completed...");
   const int result = recycler_->ConfigureCashUnit(false);
   view_.setConfigured();
-  view_.refresh();
+  if (view_.refresh().status.device == kDeviceOffline) view_.expectConfiguration();  // it has left again meanwhile
   if (result == 0 && serialNumber_.empty()) publishSerialNumbers();
   publishBCSerialNo();
 }

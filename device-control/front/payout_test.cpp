@@ -335,4 +335,21 @@ TEST(Service, ADeviceMayComeLater) {
   EXPECT_EQ(service.recycler().configurations(), 1);
 }
 
+TEST(Service, ADeviceThatLeavesWhileItIsConfiguredIsConfiguredAgain) {
+  HostedRecycler service({}, {.movement = std::chrono::milliseconds(100)});
+  Terminal terminal;
+  terminal.open();
+  const auto plug = [&](bool in) { HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", !in); };
+  const auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); };
+  plug(false);
+  while (terminal.ask(301)["fwDevice"] != 1) wait();
+  plug(true);
+  while (service.recycler().configurations() != 1) wait();
+  plug(false);
+  std::this_thread::sleep_for(std::chrono::milliseconds(300));
+  plug(true);
+  while (terminal.ask(301)["fwDevice"] != 0) wait();
+  EXPECT_EQ(service.recycler().configurations(), 2);
+}
+
 }  // namespace

@@ -315,8 +315,11 @@ int CMarskSimulator::GetCheckChangedCashUnitInfo(const DEVICESTATUS& status) {
 
 int CMarskSimulator::ConfigureCashUnit(bool) {
   const std::lock_guard link(link_);
-  const std::lock_guard lock(state_);
-  ++configurations_;
+  {
+    const std::lock_guard lock(state_);
+    ++configurations_;
+  }
+  move("configuring");
   return 0;
 }
 
