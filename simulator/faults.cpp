@@ -28,6 +28,7 @@ constexpr std::pair<std::string_view, FaultKind> kWords[] = {
     {"flip-bit", FaultKind::FlipBit},
     {"old-answer-first", FaultKind::OldAnswerFirst},
     {"foreign-answer-first", FaultKind::ForeignAnswerFirst},
+    {"no-empty-packet", FaultKind::NoEmptyPacket},
     {"leave-after", FaultKind::LeaveAfter},
     {"stay-away", FaultKind::StayAway},
 };

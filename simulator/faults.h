@@ -35,6 +35,7 @@ enum class FaultKind {
   FlipBit,        // bit `argument` of the data
   OldAnswerFirst,
   ForeignAnswerFirst,  // a long one, of another command
+  NoEmptyPacket,       // fills its last packet, and no empty one says that it has ended
   LeaveAfter,          // the device leaves for `argument` ms once the answer is read
 
   StayAway,  // after its next restart the device doesn't come back by itself

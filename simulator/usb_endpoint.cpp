@@ -178,7 +178,10 @@ std::optional<UsbEndpoint::Reply> UsbEndpoint::read(std::size_t room) {
   Reply reply{piece.size() == room ? simulated_usb::kGood : simulated_usb::kEndOfTransfer,
               {piece.begin(), piece.end()}};
   given_ += piece.size();
-  if (piece.size() == rest.size()) transfers_.pop_front(), given_ = 0;
+  if (piece.size() == rest.size()) {
+    transfers_.pop_front(), given_ = 0;
+    if (faults_.take(FaultKind::NoEmptyPacket, last_.mi)) reply.state = simulated_usb::kTimeOut;
+  }
   if (transfers_.empty()) {
     answers_.reset();
     reply.then = departure();

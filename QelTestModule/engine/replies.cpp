@@ -105,8 +105,10 @@ void CQelTestModule_BL::notify(int unit, std::uint32_t message, std::uint64_t fi
 
 Byte CQelTestModule_BL::statusOfReply(int unit, const CommandKey& key) const {
   const Unit* from = unitOf(unit);
-  return from && from->store ? statusOf(from->row->store->reply, *from->store, key.CtrlMI, key.BulkMI, key.SC0)
-                             : Byte(0);
+  if (!from || !from->store) return 0;
+  const Byte status = statusOf(from->row->store->reply, *from->store, key.CtrlMI, key.BulkMI, key.SC0);
+  // Good, but of the envelope: nobody has seen what the unit said.
+  return status == 'O' && from->store->findAnswer(key.CtrlMI, key.BulkMI, key.SC0)->at(0) == kSealed ? kSealed : status;
 }
 
 std::string CQelTestModule_BL::errorOfReply(int unit, const CommandKey& key) const {

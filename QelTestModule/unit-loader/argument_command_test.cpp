@@ -72,7 +72,7 @@ class Command : public testing::Test {
 };
 
 TEST_F(Command, IsRefusedBeforeAnythingIsSent) {
-  file("Marsk_Gaddow_RBU.bin");
+  for (const char* name : {"Marsk_Gaddow_RBU.bin", "Marsk_MAIN.bin"}) file(name);
   const struct {
     const char* line;
     int code;
@@ -98,7 +98,8 @@ TEST_F(Command, IsRefusedBeforeAnythingIsSent) {
     EXPECT_NE(reason, "");
     EXPECT_TRUE(unit.main.requests().empty() && unit.checker.requests().empty()) << line;
   }
-  for (const char* value : {"THIS/missing_gaddow_main.bin", "THIS/Marsk_Gaddow_RBU.bin"})
+  for (const char* value :
+       {"THIS/missing_gaddow_main.bin", "THIS/Marsk_Gaddow_RBU.bin", "THIS/Marsk_MAIN.bin", "THIS/Config"})
     EXPECT_EQ(run(std::string("-U:Marsk -C:D -S:MAIN:EPAP -V:") + value), kArgWrongSubCommand) << value;
   EXPECT_EQ(unit.main.runs('D'), 0);
 }

@@ -2,6 +2,7 @@
 // not named here stay as the command has them: some models carry codes of their own there.
 #pragma once
 
+#include <algorithm>
 #include <span>
 #include <string_view>
 
@@ -27,8 +28,9 @@ struct FrameRules {
   std::size_t lengthPlace = 0;
   std::size_t lengthLess = 0;
 
+  // The least that a whole answer has. One that ends before its length is cut, whatever it begins with.
   std::size_t toldLength(std::span<const Byte> answer) const {
-    return lengthPlace > 0 ? numberAt(answer, lengthPlace, 3) + lengthLess : 0;
+    return lengthPlace > 0 ? std::max(numberAt(answer, lengthPlace, 3) + lengthLess, lengthPlace + 3) : 1;
   }
 };
 

@@ -142,17 +142,19 @@ bool UsbLink::isOfAnother(std::span<const Byte> answer, Byte code) {
   return rules_.namesCode && !answer.empty() && answer.front() != code && !sealed;
 }
 
-// To the end of the device's own transfer. One that fills the room exactly ends when nothing more comes.
+// To the end of the device's own transfer. Where no short packet marks it, behind whole packets or where the room ends,
+// it is there when nothing more comes, unless the answer has told of more: then the device only pauses.
 std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit) {
   std::vector<Byte> answer;
   std::size_t count = 0;
   bool full = false;
   for (const auto end = Clock::now() + limit; !stopped();) {
+    const bool mayEnd = (full || rules_.lengthPlace > 0) && count >= rules_.toldLength(std::span(answer).first(count));
     if (count == answer.size()) answer.resize(std::clamp(2 * count, kFirstRoom, count + kLargestRoom));
-    const auto got = port_->read(std::span(answer).subspan(count), full ? kQuiet : kSlice);
+    const auto got = port_->read(std::span(answer).subspan(count), mayEnd ? kQuiet : kSlice);
     count += got.count;
     if (got.end == Transfer::End::Gone) return fail("the device has left the bus", true);
-    if (got.end == Transfer::End::OfTransfer || (full && got.count == 0)) {
+    if (got.end == Transfer::End::OfTransfer || (mayEnd && got.count == 0)) {
       answer.resize(count);
       return answer;
     }

@@ -204,6 +204,45 @@ TEST_F(Transport, OnlyTheRightAndWholeAnswerCounts) {
   EXPECT_EQ(reply.bulkData.back(), 6);
 }
 
+TEST_F(Transport, AnAnswerThatEndsBeforeItsLengthIsCut) {
+  UsbEndpoint checker(machine, kCheckerFraming);
+  Plug plug(checker, root / "usb", {"Ferow"});
+  attach("Ferow");
+  until(kUsbOpened);
+  for (const int cut : {1, 5, 6, 511}) {
+    checker.fault({.kind = FaultKind::CutAnswer, .argument = cut});
+    write({1});
+    EXPECT_EQ(until(kUsbMessage), "635:1") << cut;
+  }
+}
+
+TEST_F(Transport, AnAnswerMayPauseWhereTheRoomEnds) {
+  Plug plug(device, root / "usb", {"Marsk"});
+  attach();
+  until(kUsbOpened);
+  machine.answer('V', {.data = std::vector<Byte>(64 * 1024 - 24)});
+  device.fault({.kind = FaultKind::CountTooLarge});
+  write({});
+  EXPECT_EQ(until(kUsbSent), "63");
+  std::this_thread::sleep_for(milliseconds(30));
+  device.write({0})->then();  // what else the device says serves as the rest
+  EXPECT_EQ(until(kUsbEnded), "47");
+  EXPECT_EQ(reply.bulkData.size(), 64u * 1024 + 24);
+}
+
+TEST_F(Transport, AWholeAnswerNeedsNoEmptyPacketBehindIt) {
+  UsbEndpoint checker(machine, kCheckerFraming);
+  const Plug plugs[] = {{device, root / "usb", {"Marsk"}}, {checker, root / "usb", {"Ferow"}}};
+  for (const auto& [name, endpoint] : {std::pair("Marsk", &device), {"Ferow", &checker}}) {
+    attach(name);
+    until(kUsbOpened);
+    endpoint->fault({.kind = FaultKind::NoEmptyPacket});
+    write({});
+    EXPECT_EQ(until(kUsbEnded), "6347") << name;
+    QelUSB_Detach(handle);
+  }
+}
+
 TEST_F(Transport, SecuredExchange) {
   Plug plug(secured, root / "usb", {"Marsk"});
   known::writeKeys(root.path());

@@ -286,6 +286,61 @@ TEST(CashIn, Refuses) {
   EXPECT_EQ(terminal.heard(), (Words{"system 1"}));
 }
 
+double processorSeconds() {
+  timespec time{};
+  ::clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
+
+// The customer may take his time: the process sleeps.
+TEST(CashIn, WaitingCostsNothing) {
+  HostedRecycler service({{keys::kCommon, "dwShutterControl4CIM", 1}}, {}, FrontWaits());
+  Terminal terminal;
+  terminal.open();
+  terminal.result(1301, Json::object());
+  const auto counting = terminal.request({{"do", "execute"}, {"command", 1302}, {"timeout", 1000}});
+  const double before = processorSeconds();
+  EXPECT_EQ(terminal.answer(counting)["result"], -48);
+  EXPECT_LT(processorSeconds() - before, 0.1);
+}
+
+TEST(CashIn, QuestionsWaitForNoCustomer) {
+  const milliseconds reading(500);
+  HostedRecycler service({{keys::kCommon, "dwShutterControl4CIM", 1}}, {.signature = reading});
+  Terminal terminal;
+  terminal.open();
+  terminal.result(1301, Json::object());
+  const auto counting = terminal.request({{"do", "execute"}, {"command", 1302}});
+  const auto signature =
+      terminal.request({{"do", "info"}, {"category", 1309}, {"in", {{"usLevel", 2}, {"usIndex", 0}}}});
+  std::vector<std::chrono::nanoseconds> delays;
+  for (int i = 0; i < 21; ++i) {
+    const auto begun = std::chrono::steady_clock::now();
+    EXPECT_EQ(terminal.info(1301)["result"], 0);
+    delays.push_back(std::chrono::steady_clock::now() - begun);
+  }
+  std::ranges::sort(delays);
+  EXPECT_LT(delays[10], milliseconds(50));
+  EXPECT_EQ(terminal.answer(signature)["result"], 0);
+  const auto begun = std::chrono::steady_clock::now();
+  EXPECT_EQ(terminal.ServiceClient::ask({{"do", "cancel"}, {"request", counting}})["result"], 0);
+  EXPECT_EQ(terminal.answer(counting)["result"], -4);
+  EXPECT_LT(std::chrono::steady_clock::now() - begun, milliseconds(600));
+}
+
+// A cancelled pay-in whose notes nobody takes: the end of the service ends it, and says so.
+TEST(CashIn, TheServiceEndsOverNotesThatNobodyTakes) {
+  PayIn payIn(1, {{keys::kCommon, "dwCashInCancel", 1}, {keys::kCommon, "dwSkewDetectionTime", 10'000}});
+  payIn.recycler().showSkewedNote(1'000'000);
+  const auto counting = payIn.beginCashIn(kGiven);
+  EXPECT_TRUE(payIn.terminal.hears("1311"));
+  payIn.cancel(counting);
+  const auto begun = std::chrono::steady_clock::now();
+  payIn.service.programs().stop();
+  EXPECT_LT(std::chrono::steady_clock::now() - begun, std::chrono::seconds(2));
+  EXPECT_EQ(payIn.terminal.answer(counting)["result"], -4);
+}
+
 TEST(CashIn, Conversions) {
   NOTENUMBERLIST list;
   for (const auto& [id, count] : {std::pair(7, 1), std::pair(7, 2), std::pair(8, 3)}) list.append({id, count, 4});

@@ -55,8 +55,7 @@ int CQelVornDev::Open() {
     TraceError(kTag, "Failed to ConnectDevice with return=%d", result);
     return result;
   }
-  recycler_->GetConfiguration(capabilities_);
-  events_.setPositions(capabilities_.positions);
+  view_.readCapabilities();
   const auto p6 = options_.GetP6Control();
   host_.extraValues.publish(xfs::kCimCapabilities, "P6", p6 == 3 ? "2" : p6 == 1 ? "1" : "");
   if (options_.GetReportExtraInfo()) host_.extraValues.publish(xfs::kCdmCapabilities, "Version", kVersion);
@@ -156,7 +155,7 @@ int CQelVornDev::refusal(const Side& side, int position) const {
     TraceError("CQelVornDev::Execute", "%s is in an exchange state", side.name);
     return side.code(xfs::kExchangeActive);
   }
-  if (options_.GetCheckInvalidPosition() && position != 0 && !(position & capabilities_.positions)) {
+  if (options_.GetCheckInvalidPosition() && position != 0 && !(position & view_.now().capabilities.positions)) {
     TraceError("CQelVornDev::Execute", "Not supported position. %d", position);
     return side.code(xfs::kUnsupportedPosition);
   }

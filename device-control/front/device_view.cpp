@@ -1,6 +1,7 @@
 #include "device-control/front/device_view.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "device-control/front/cash_units.h"
 #include "device-control/front/service_state.h"
@@ -75,26 +76,46 @@ DeviceView::DeviceView(IBillRecycler& recycler, Host& host, EventQueue& events, 
       errors_(errors),
       last_{unknownStatus(), std::make_shared<OPERATIONINFO>()} {}
 
+void DeviceView::readCapabilities() {
+  DEVICECAPS capabilities;
+  recycler_.GetConfiguration(capabilities);
+  events_.setPositions(capabilities.positions);
+  const std::lock_guard lock(picture_);
+  last_.capabilities = capabilities;
+}
+
 DeviceView::Picture DeviceView::now() const {
   const std::lock_guard lock(picture_);
   return last_;
 }
 
+DeviceView::Picture DeviceView::recent(std::chrono::milliseconds age) {
+  {
+    const std::lock_guard lock(picture_);
+    if (std::chrono::steady_clock::now() - taken_ <= age) return last_;
+  }
+  return refresh();
+}
+
 DeviceView::Picture DeviceView::refresh() {
   const std::lock_guard refreshing(refresh_);
+  const auto taken = std::chrono::steady_clock::now();
   DEVICESTATUS status;
   recycler_.GetDeviceStatus(status);
-  const auto record = std::make_shared<OPERATIONINFO>();
-  recycler_.GetOperationInfo(*record);
+  recycler_.GetOperationInfo(*reading_);
 
   const Picture before = now();
+  auto record = before.record;
+  if (std::memcmp(reading_.get(), record.get(), sizeof *reading_) != 0)
+    record = std::make_shared<OPERATIONINFO>(*reading_);
   compareStatus(before.status, status, *record);
-  if (before.status.device != kDeviceMissing && recycler_.HasUnitTables())
+  if (record != before.record && before.status.device != kDeviceMissing && recycler_.HasUnitTables())
     for (const Side* side : {&kCim, &kCdm}) compareUnits(*side, *before.record, *record);
 
   const std::lock_guard lock(picture_);
   if (!isConfigurationDue()) last_.status = status;
   last_.record = record;
+  taken_ = taken;
   return last_;
 }
 

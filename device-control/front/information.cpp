@@ -45,7 +45,7 @@ ServiceReply CQelVornDev::OnCdmGetStatus() {
 }
 
 ServiceReply CQelVornDev::OnCdmGetCapabilities() {
-  const auto& caps = capabilities_;
+  const auto caps = view_.now().capabilities;
   return {0, toJson(WFSCDMCAPS{.fwType = caps.type,
                                .wMaxDispenseItems = caps.maxDispenseItems,
                                .bCompound = caps.compound,
@@ -124,7 +124,7 @@ ServiceReply CQelVornDev::OnCimGetStatus() {
 }
 
 ServiceReply CQelVornDev::OnCimGetCapabilities() {
-  const auto& caps = capabilities_;
+  const auto caps = view_.now().capabilities;
   return {0, toJson(WFSCIMCAPS{.fwType = caps.type,
                                .wMaxCashInItems = caps.maxCashInItems,
                                .bCompound = caps.compound,
@@ -211,7 +211,7 @@ ServiceReply CQelVornDev::OnCimGetItemInfo(const WFSCIMGETITEMINFO& request) {
 
 ServiceReply CQelVornDev::OnCimGetPositionCapabilities() {
   constexpr std::uint16_t kInput = 1, kRefusedAndRollBack = 6;
-  const auto& caps = capabilities_;
+  const auto caps = view_.now().capabilities;
   std::vector<WFSCIMPOSCAPS> positions;
   for (const auto& [mask, usage] : {std::pair(0xFF, kInput), std::pair(0xFF00, kRefusedAndRollBack)})
     positions.push_back({static_cast<std::uint16_t>(caps.positions & mask), usage, caps.cimShutterControl,

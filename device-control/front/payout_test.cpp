@@ -246,8 +246,10 @@ TEST(Service, PaysAnotherMixWhenACassetteFails) {
   // Cassettes that fail one after another: the setting is the number of tries.
   service.recycler().takeNotes();
   EXPECT_TRUE(terminal.hears("309 0"));
-  for (const int cassette : {1, 2}) service.recycler().failCassette(cassette, 0);
-  EXPECT_EQ(terminal.result(302, dispense(50)), -302);
+  for (const int cassette : {1, 2}) service.recycler().failCassette(cassette, 1);
+  EXPECT_EQ(terminal.result(302, dispense(100)), -302);
+  EXPECT_EQ(terminal.out["ulAmount"], 0);  // what came out is in the reject unit
+  EXPECT_EQ(service.recycler().places().slot, CMarskSimulator::Notes());
 }
 
 TEST(Service, ADeviceInTheHandsOfATechnicianMovesNoCash) {

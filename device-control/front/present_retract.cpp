@@ -87,13 +87,14 @@ ServiceReply CQelVornDev::OnCdmReject() {
 }
 
 // The area that notes are taken back to: 0 when the device has it.
-int CQelVornDev::refusedArea(const Side& side, int area, const OPERATIONINFO& record) const {
+int CQelVornDev::refusedArea(const Side& side, int area, const DeviceView::Picture& before) const {
   constexpr std::uint32_t kStandInRetract = 0x600, kStandInReject = 0xC00;  // bits of dwConvPCU2LCU
   const auto mapping = options_.GetConvPCU2LCU();
   const bool missing =
-      ((mapping & kStandInRetract) && area == kToRetractUnit && isUnitMissing(side, side.retractUnit, record)) ||
-      ((mapping & kStandInReject) && area == side.rejectArea && isUnitMissing(side, side.rejectUnit, record));
-  if ((capabilities_.*side.retractAreas & area) != 0 && !missing) return 0;
+      ((mapping & kStandInRetract) && area == kToRetractUnit &&
+       isUnitMissing(side, side.retractUnit, *before.record)) ||
+      ((mapping & kStandInReject) && area == side.rejectArea && isUnitMissing(side, side.rejectUnit, *before.record));
+  if ((before.capabilities.*side.retractAreas & area) != 0 && !missing) return 0;
   TraceError("CQelVornDev::Execute", "Not supported retract area.");
   return side.refusedArea;
 }
@@ -129,7 +130,7 @@ ServiceReply CQelVornDev::OnCdmRetract(const WFSCDMRETRACT& request) {
   recycler_->ResetSerialInfoFile(0);
   if (const int result = refusal(kCdm); result != 0) return result;
   const auto before = view_.refresh();
-  if (const int result = refusedArea(kCdm, request.usRetractArea, *before.record); result != 0) return result;
+  if (const int result = refusedArea(kCdm, request.usRetractArea, before); result != 0) return result;
   const bool seen = !isEmpty(before.status);
   if (!seen && !options_.GetForceRetract()) {
     TraceError(kTag, "No items to retract");
@@ -149,7 +150,7 @@ ServiceReply CQelVornDev::OnCimRetract(const WFSCDMRETRACT& request) {
   recycler_->ResetSerialInfoFile(0);
   if (const int result = refusal(kCim); result != 0) return result;
   const auto before = view_.refresh();
-  if (const int result = refusedArea(kCim, request.usRetractArea, *before.record); result != 0) return result;
+  if (const int result = refusedArea(kCim, request.usRetractArea, before); result != 0) return result;
   const bool seen = !isEmpty(before.status) || before.status.cashInStacker != 0 || before.status.input.status != 0;
   if (const int result = closeBeforeTakingBack(before, xfs::kCimShutterNotClosed); result != 0) return result;
 

@@ -34,7 +34,7 @@ void CashUnits::book(const OperationReply& reply, const Change& more) {
   auto& units = record->physicalUnits;
   std::array<std::int64_t, kUnits> before;
   for (std::size_t i = 0; i < kUnits; ++i) before[i] = units[i].ulCount;
-  bookCounts(*record, reply, countOptions(options_, startUp_));
+  bookCounts(*record, reply, countOptions(options_));
   inoperable_.clearWorking(units, before, received_);
   if (more) more(*record);
   mapUnits(*record);

@@ -33,8 +33,6 @@ class CashUnits {
 
   void mapUnits(OPERATIONINFO& record) const;  // physical to logical, both tables
   void setRetractArea(std::uint32_t area);     // where the next reply's notes went
-  // Until the next initialise, growth of the counts is no movement: the tables were built anew.
-  void setStartUp(bool startUp) { startUp_ = startUp; }
 
   OperationRecord& record() const { return record_; }
   PhysicalUnits table() const { return record_.access()->physicalUnits; }
@@ -47,7 +45,7 @@ class CashUnits {
   const DeviceFacts& device_;
   const InfoFiles& files_;
 
-  std::atomic<bool> told_ = false, startUp_ = false;
+  std::atomic<bool> told_ = false;
   // Guarded by the record lock.
   InoperableCounts inoperable_;
   UnitStatusBytes received_;  // by the last reply; `accepted_` without the reports that don't count yet

@@ -4,8 +4,11 @@
 
 #include "device-control/recycler/note_types.h"
 #include "device-control/recycler/unit_lookup.h"
+#include "device-control/support/vorn_trace.h"
 
 namespace {
+
+constexpr std::string_view kTag = "CMarsk::UpdateCashUnitCount";
 
 class Booking {
  public:
@@ -43,6 +46,9 @@ class Booking {
     if (auto* unknown = unit.noteNumbers.find(0)) unknown->ulCount = content.unknown();
 
     const auto counters = reply_.counters(place);
+    TraceNormal(kTag, "%s: L3[%d] L2[%d] In[%d] Rj[%d] Rt[%d] Ci[%d] Di[%d] Pr[%d]", unit.szPositionName.view(),
+                content.level3(), content.level2(), content.unknown(), counters.rejected, counters.retracted,
+                counters.cashIn, counters.dispensed, counters.presented);
     unit.ulCount = total;
     unit.ulCashInCount = counters.cashIn;
     unit.ulDispensedCount = counters.dispensed;
@@ -58,7 +64,7 @@ class Booking {
     const auto now = countNotes(place);
     if (place != kRejectUnit) unit.ulInterCashInCount = now;
 
-    if (now > before && !options_.startUp) {
+    if (now > before) {
       unit.ulCashInCount += now - before;
       if (place == kRejectUnit) unit.ulInterCashInCount += now - before;
       if (forgeriesCountAsRetracts(place)) retract.ulCashInCount += now - before;
@@ -70,6 +76,11 @@ class Booking {
       if (forgeriesCountAsRetracts(place)) retract.ulCount += unit.ulCount;
     }
     if (place == kRejectUnit && options_.rejectCountOfUnits) unit.ulRejectCount = rejectsOfDispensingUnits(units_);
+    const auto content = reply_.content(place);
+    TraceNormal(kTag, "%s: L3[%d] L2[%d] In[%d]", unit.szPositionName.view(), content.level3(), content.level2(),
+                content.unknown());
+    TraceAlways(kTag, "ulCount=%d, ulOldCount=%d", now, before);
+    TraceAlways(kTag, "#%d , ulInterCashInCount=%d", place, unit.ulInterCashInCount);
   }
 
   // Empties the note list and gives its total. The retract unit's list also names what lies in the forgery unit.
@@ -120,13 +131,13 @@ class Booking {
   void countOperation(std::size_t place) {
     auto& unit = units_[place];
     auto& retract = units_[kRetractUnit];
-    if (!options_.startUp) ++unit.ulCount;
+    ++unit.ulCount;
     if (place == kRetractUnit) {
       record_.retractOperations = unit.ulCount;
       retractCounted_ = true;
     } else {
       record_.forgeryOperations = unit.ulCount;
-      if (!retractCounted_ && !options_.startUp) ++retract.ulCount;
+      if (!retractCounted_) ++retract.ulCount;
     }
   }
 

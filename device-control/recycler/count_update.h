@@ -8,8 +8,6 @@ struct CountOptions {
   bool p6 = false;                  // dwP6Control: forgeries don't count for the retract unit
   bool countsOperations = true;     // dwNumberOfRetractOperations: ulCount of retract and forgery unit
   bool rejectCountOfUnits = false;  // dwulRejectCount4RJCU: the reject unit also shows the cassettes' rejects
-  // The tables were built anew: what the units hold already didn't come in with this operation.
-  bool startUp = false;
 };
 
 // Cassettes take the device's figures as they are. The other units keep running counters, so for them the growth

@@ -68,7 +68,7 @@ TEST(CountUpdate, CassettesTakeTheDevicesFigures) {
   EXPECT_EQ(record.unit(2).ulCount, 5);
 
   Reply().notes(0, 0, 0, -3).book(record, {}, true);
-  EXPECT_EQ(static_cast<std::int32_t>(record.unit(0).ulCount), -3);
+  EXPECT_EQ(counted(record.unit(0).ulCount), -3);
 }
 
 TEST(CountUpdate, ARetractIsOneOperation) {
@@ -99,15 +99,6 @@ TEST(CountUpdate, ForgeriesCountAsRetractsUnlessTheyHaveAUnitOfTheirOwn) {
   Reply().notes(kForgeryUnit, 0, 0, 4).book(p6, {.p6 = true});
   EXPECT_EQ(p6.unit(kForgeryUnit).ulCount, 4);
   EXPECT_EQ(p6.unit(kRetractUnit).ulCashInCount, 0);
-}
-
-TEST(CountUpdate, WhatWasThereAtTheStartDidNotComeIn) {
-  Record record;
-  Reply().notes(kRejectUnit, 0, 0, 6).book(record, {.startUp = true});
-  EXPECT_EQ(record.unit(kRejectUnit).ulCount, 6);
-  EXPECT_EQ(record.unit(kRejectUnit).ulCashInCount, 0);
-  Reply().notes(kRejectUnit, 0, 0, 8).book(record);
-  EXPECT_EQ(record.unit(kRejectUnit).ulCashInCount, 2);
 }
 
 }  // namespace

@@ -15,6 +15,7 @@ class DeviceFacts {
     bool extendedClose = false;  // a close may look for folded notes
     bool checksShutterForCount = false;
     Byte billCheckerType = 0;
+    std::size_t cassettes = kCassettes;
   };
 
   Facts get() const;

@@ -97,11 +97,15 @@ int CQelDevCommWrapper::connect(std::string_view device) {
 }
 
 int CQelDevCommWrapper::ConnectDevice() {
+  constexpr std::string_view kTag = "CQelDevCommWrapper::ConnectDevice";
   int returned = kDevException;
   if (entries_.ConnectDevice) {
     returned = connect(kMainUnit);
-    const auto kind = outerShutter().kind;
-    if (kind != 0 && kind != 4) returned = AutoDetectOutterShutter();
+    if (const auto shutter = outerShutter(); shutter.kind != 0 && shutter.kind != 4) {
+      TraceInformation(kTag, "call ConnectDevice(%s)", shutter.name);
+      returned = AutoDetectOutterShutter();
+      TraceInformation(kTag, "ConnectDevice return=%d", returned);
+    }
     if (checkerFitted_) {
       returned = connect(kBillChecker);
       extraValues_.publish(xfs::kCdmStatus, "BCStatus", returned == kDevDone ? "0" : "1");

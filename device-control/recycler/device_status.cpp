@@ -61,8 +61,10 @@ void DeviceStatus::judgeNotes(const SensorRecord& sensors, DEVICESTATUS& status)
   status.cashInStacker = full ? 2 : held ? 1 : 0;
   status.stackerItems = held ? 1 : 4;
 
+  // The last of these four sensors belong to the last cassettes: where those aren't fitted, they tell nothing.
+  const int fitted = 0x0F >> (kCassettes - runner_.device().get().cassettes);
   const bool inPath = words.jam & 0x80 || sensors.any(0, 0x0E) || sensors.any(1, 0x0C) || sensors.any(8, 0x03) ||
-                      sensors.any(27, 0x6C) || sensors.any(3, 0x1C) || sensors.any(21, 0x0F);
+                      sensors.any(27, 0x6C) || sensors.any(3, 0x1C) || sensors.any(21, fitted);
   status.output.transport = status.output.transportStatus = inPath;
   status.dispenseStacker = status.output.status = sensors.notesInSlot();
   status.output.hand = sensors.skewedNotes();

@@ -53,11 +53,14 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
     return outcome;
   }
 
+  const auto& notes = order.notes;
+  TraceAlways(kTag, "### Req:A[%d] B[%d] C[%d] D[%d] E[%d]", notes[0], notes[1], notes[2], notes[3], notes[4]);
+
   auto body = runner_.bodyWithSpeed(commands::kDispense);
   body[6] = static_cast<Byte>(host_.options.GetSysConfigValue("InvalidNoteArea", 0));
   body[7] = order.byUnit;
   for (std::size_t i = 0; i < kCassettes; ++i)
-    for (const std::size_t table : {8, 72}) body.put(table + 2 * i, 2, order.notes[i]);
+    for (const std::size_t table : {8, 72}) body.put(table + 2 * i, 2, notes[i]);
   body[137] = !(host_.options.GetSeperateDispenseReady() && order.prepared);
   body[138] = order.continuation ? 0x81 : 0;
   const auto answer = runner_.run(commands::kDispense, body);
@@ -126,7 +129,7 @@ void DispenseCommands::addPresented(OPERATIONINFO& record, const InfoFiles::Coun
     if (units[i].fwType == kCdmReject || units[i].fwType == kCdmRetract) continue;
     for (const auto& physical : units[i].physicalUnits) {
       const auto place = unitAtPosition(record.physicalUnits, physical.szPositionName);
-      if (!place || *place >= kCassettes) continue;
+      if (!place || *place >= kCassettes || notes[*place] == 0) continue;
       const std::int64_t amount = physical.ulValues * notes[*place];
       addCurrency(delivered.currency, units[i]);
       delivered.amount += amount;
@@ -163,8 +166,12 @@ void DispenseCommands::report(const DispenseOrder& order, const OperationReply& 
   Qel_SetRegStringValue(keys::kVorn, "LastDispNotes", last);
   TraceAlways(kTag, "#SeperateCount=A[%d] B[%d] C[%d] D[%d] E[%d]", picked[0], picked[1], picked[2], picked[3],
               picked[4]);
-  TraceULongArray(kTag, "#UserCount:", delivered);
-
+  for (std::size_t list = 0; list < 6; ++list) {
+    std::vector<std::uint16_t> row;
+    for (std::size_t i = 0; i < reply.codes(); ++i)
+      row.push_back(static_cast<std::uint16_t>(reply.delivered().count(list, i)));
+    TraceUShortArray(kTag, formatted("%d: #UserCount:", list + 1), row);
+  }
   files_.addPicked(units_.table(), picked);
 }
 
@@ -197,6 +204,7 @@ int DispenseCommands::judgeAmount(const DispenseOrder& order, const InfoFiles::C
 }
 
 int DispenseCommands::readNotes(const OperationReply& reply, std::string_view tag) const {
+  TraceDump(tag, "# BC Result:", reply.notes());
   const auto record = units_.record().access();
   int seen = 0;
   for (std::size_t i = 0; i < OperationReply::kNotes; ++i) {

@@ -9,9 +9,7 @@ std::optional<DispensePlan> planDispense(const NoteCounts& requested, const OPER
   const auto& units = record.cdmUnits.units;
   for (std::size_t i = 0; i < requested.size(); ++i) {
     const std::int64_t wanted = requested[i];
-    const auto enough = [&](const U32& count) {
-      return options.ignoresCounts || static_cast<std::int32_t>(count) >= wanted;
-    };
+    const auto enough = [&](const U32& count) { return options.ignoresCounts || counted(count) >= wanted; };
     bool found = wanted == 0;
     for (const auto& physical : i < units.size() ? units[i].physicalUnits : PhysicalUnits()) {
       const auto place = unitAtPosition(record.physicalUnits, physical.szPositionName);

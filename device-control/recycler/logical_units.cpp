@@ -164,7 +164,6 @@ class Mapper {
   }
 
   int statusByMinimum(const LCUINFO& unit) const {
-    const auto counted = [](const U32& count) { return static_cast<std::int32_t>(count); };  // may be negative
     std::int64_t dispensable = 0;
     for (const auto& physical : unit.physicalUnits)
       if (physical.usPStatus <= kUnitEmpty) dispensable += counted(physical.ulCount);

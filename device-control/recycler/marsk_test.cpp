@@ -284,6 +284,88 @@ TEST_P(Marsk, ADamagedRecordGetsItsCountsBackFromTheDevice) {
   EXPECT_EQ(differences(), "");
 }
 
+TEST_P(Marsk, CassettesThatAreNotFittedDontBlockTheTransport) {
+  bench.afterCommand = [](char mi, DEV_RESP& response) {
+    if (mi == 's') response.data.at(21) = 0x08;
+  };
+  startReady();
+  EXPECT_EQ(status().output.transport, 1);
+  bench.machine.with([](marsk::State& state) { state.dipSwitches = 0x04; });
+  startReady();
+  EXPECT_EQ(status().output.transport, 0);
+}
+
+TEST_P(Marsk, ABrokenCassetteIsLockedEvenIfTheFirstAttemptFails) {
+  startReady();
+  bench.machine.with([](marsk::State& state) { state.units[1].inoperative = true; });
+  bench.machine.failNext('W', "123456");
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), xfs::kHardwareError);
+  EXPECT_EQ(bench.takeCommands(), "7sW");
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
+  EXPECT_EQ(bench.takeCommands(), "7sW");
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
+  EXPECT_EQ(bench.takeCommands(), "7s");
+  EXPECT_FALSE(bench.machine.with([](marsk::State& state) { return state.record.givesOut(1); }));
+}
+
+// Some errors come without a word about the units. A success doesn't count as one then.
+TEST_P(Marsk, AnAnswerWithoutCountsChangesNone) {
+  startReady();
+  bench.afterCommand = [](char mi, DEV_RESP& response) {
+    if (mi == '7') response.data.resize(40);
+  };
+  bench.machine.failNext('7', "123456");
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), xfs::kHardwareError);
+  EXPECT_EQ(recycler->GetErrorCode(), "5123456");
+  EXPECT_EQ(differences(), "");
+  EXPECT_EQ(record()->physicalUnits[0].usPStatus, kUnitOk);
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), xfs::kHardwareError);
+  EXPECT_EQ(recycler->Reject(), 0);
+  EXPECT_EQ(differences(), "");
+  bench.afterCommand = [](char, DEV_RESP& response) { response.data.clear(); };
+  EXPECT_EQ(status().device, kDeviceOffline);  // and not online with an empty slot
+}
+
+TEST_P(Marsk, AFailedQuestionForTheSystemLeavesWhatIsKnown) {
+  startReady();
+  bench.machine.failNext('V', "123456");
+  EXPECT_EQ(recycler->ConfigureCashUnit(false), xfs::kHardwareError);
+  EXPECT_EQ(recycler->Ready(), 0);
+  EXPECT_EQ(differences(), "");
+  EXPECT_TRUE(recycler->IsFirmwareVersionAtLeast("010600"));
+}
+
+// What follows a failed configuration works, and doesn't hide it.
+TEST_P(Marsk, AFailedConfigurationIsTold) {
+  Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 0);
+  start();
+  bench.machine.failNext('W', "123456");
+  EXPECT_EQ(recycler->ConfigureCashUnit(false), xfs::kHardwareError);
+  EXPECT_EQ(bench.takeCommands(), "VVRWPI");
+}
+
+// The bank retires a note, and the process ends before the device has told its contents again.
+TEST_P(Marsk, WhatLiesInTheUnitsDoesNotComeInAgainWithNewTables) {
+  startReady();
+  recycler->Dispense({10}, false, delivered);
+  recycler->Reject();
+  const auto cameIn = [&] { return static_cast<int>(record()->physicalUnits[kRejectUnit].ulCashInCount); };
+  EXPECT_EQ(cameIn(), 10);
+  bench.machine.with([](marsk::State& state) { state.kinds.erase(state.kinds.begin()); });
+  EXPECT_EQ(start().ConfigureCashUnit(false), 0);
+  startReady();
+  EXPECT_EQ(cameIn(), 10);
+
+  // Forgeries belong to the retract unit, too, as soon as they have none of their own.
+  bench.machine.fill(marsk::kRetractUnit, 9);
+  bench.machine.fill(marsk::kForgeryUnit, 4);
+  for (const int p6 : {1, 0}) {
+    Qel_SetRegIntValue(keys::kCommon, "dwP6Control", p6);
+    startReady();
+  }
+  EXPECT_EQ(record()->physicalUnits[kRetractUnit].ulCashInCount, 9);
+}
+
 TEST_P(Marsk, QuestionsDontWaitForAPayout) {
   using namespace std::chrono_literals;
   startReady();
@@ -431,6 +513,28 @@ TEST(MarskAsked, WhileItPays) {
   }
   asked.get();
   EXPECT_EQ(terminal.differences(), "");
+}
+
+// Cassette B holds EUR.
+TEST(MarskCurrencies, APayoutHasThatOfItsNotes) {
+  Terminal terminal(128);
+  terminal.bench.machine.with([](marsk::State& state) {
+    state.kinds[1] = {"EUR", {2, 2, 1}, 50};
+    state.record.setNoteList(1, {state.kinds[1].code});
+  });
+  terminal.bench.machine.fill(1, 1000);
+  terminal.bench.afterCommand = [](char mi, DEV_RESP& response) {
+    if (mi == 'V') response.data.at(76 + 2219) = 2;  // its nation
+  };
+  terminal.startReady();
+  const auto currency = [&](const NoteCounts& notes) {
+    EXPECT_EQ(terminal.recycler->Dispense(notes, false, terminal.delivered), 0);
+    EXPECT_EQ(terminal.record()->presented.currency, terminal.delivered.currency);
+    return std::string(terminal.delivered.currency.view());
+  };
+  EXPECT_EQ(currency({1}), "USD");
+  EXPECT_EQ(currency({0, 1}), "EUR");
+  EXPECT_EQ(currency({1, 1}), "   ");
 }
 
 TEST(MarskKinds, EndWithEqualTables) {

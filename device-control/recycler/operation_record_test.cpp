@@ -93,7 +93,7 @@ TEST(OperationRecord, TheOldFormMovesOverWithItsCounts) {
       EXPECT_EQ(record.presented.currency, "CNY");
       EXPECT_EQ(record.physicalUnits.size(), 8u);
       EXPECT_EQ(second.szPositionName, "CassetteB");
-      EXPECT_EQ(static_cast<std::int32_t>(second.ulCount), -2);
+      EXPECT_EQ(counted(second.ulCount), -2);
       EXPECT_EQ(second.ulValues, 100);
       EXPECT_EQ(second.noteNumbers[0].usNoteID, 7);
       EXPECT_EQ(second.serialNumber, "0123456789");

@@ -17,10 +17,11 @@ struct Row {
 };
 
 std::string cell(std::int64_t number) { return formatted("%5d\t", number); }
+std::string cell(const U32& number) { return cell(std::int64_t{counted(number)}); }
 std::string cell(std::string_view text) { return formatted("%5s\t", printable(text)); }
 std::string cell(const NOTENUMBERLIST& notes) {
   std::string text;
-  for (const auto& note : notes) text += formatted("[%d]%d", note.usNoteID, note.ulCount);
+  for (const auto& note : notes) text += formatted("[%d]%d", note.usNoteID, counted(note.ulCount));
   return text + '\t';
 }
 

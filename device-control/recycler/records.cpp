@@ -10,7 +10,7 @@ const NoteNumber* NOTENUMBERLIST::find(int noteId) const { return const_cast<NOT
 
 std::int64_t NOTENUMBERLIST::total() const {
   std::int64_t sum = 0;
-  for (const auto& note : *this) sum += note.ulCount;
+  for (const auto& note : *this) sum += counted(note.ulCount);
   return sum;
 }
 

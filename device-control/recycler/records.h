@@ -61,6 +61,9 @@ struct Table {
   }
 };
 
+// A cassette that gave more than it was known to hold has a negative count, with dwNegativeCountUse.
+inline std::int32_t counted(const U32& count) { return static_cast<std::int32_t>(count); }
+
 struct NoteNumber {
   U16 usNoteID;  // 0: notes of unknown type
   U32 ulCount;

@@ -36,6 +36,8 @@ class CountBlock {
   CountBlock(std::span<const Byte> bytes, ReplyForm form) : bytes_(bytes), form_(form) {}
   int count(std::size_t list, std::size_t place) const { return at(list * form_.codes + place); }
   int total(std::size_t list) const;
+  int level3() const { return at(6 * form_.codes); }  // suspect notes
+  int level2() const { return at(6 * form_.codes + 1); }
   int unknown() const { return at(6 * form_.codes + 2); }  // notes without a code
 
  private:
@@ -54,6 +56,7 @@ class OperationReply {
   // at 284.
   OperationReply(std::span<const Byte> bytes, ReplyForm form) : bytes_(bytes), form_(form) {}
 
+  bool isWhole() const { return bytes_.size() >= countersAt(kCassettes); }
   int media() const { return static_cast<int>(numberAt(bytes_, 0, 2)); }
   int jam() const { return static_cast<int>(numberAt(bytes_, 2, 2)); }
   std::uint32_t action() const { return numberAt(bytes_, 4, 4); }
@@ -65,6 +68,7 @@ class OperationReply {
   SensorRecord sensors() const { return field<SensorRecord>(219); }
   NoteRecord note(std::size_t place) const { return field<NoteRecord>(299 + 8 * place); }
   static constexpr std::size_t kNotes = 300;
+  std::span<const Byte> notes() const { return part(299, kNotes * sizeof(NoteRecord)); }
 
   std::size_t codes() const { return form_.codes; }
   // The note codes of the cassettes A to E and of the reject unit.
@@ -83,23 +87,24 @@ class OperationReply {
   struct Counters {
     U32 rejected, retracted, cashIn, dispensed, presented;
   };
-  Counters counters(std::size_t unit) const { return field<Counters>(blockAt(19) + 6 + 20 * unit); }
+  Counters counters(std::size_t cassette) const { return field<Counters>(countersAt(cassette)); }
 
  private:
   template <class Field>
   Field field(std::size_t place) const {
     Field field;
-    if (place < bytes_.size()) {
-      const auto part = bytes_.subspan(place, std::min(sizeof field, bytes_.size() - place));
-      std::copy(part.begin(), part.end(), reinterpret_cast<Byte*>(&field));
-    }
+    const auto found = part(place, sizeof field);
+    std::copy(found.begin(), found.end(), reinterpret_cast<Byte*>(&field));
     return field;
+  }
+  std::span<const Byte> part(std::size_t place, std::size_t size) const {
+    place = std::min(place, bytes_.size());
+    return bytes_.subspan(place, std::min(size, bytes_.size() - place));
   }
   std::size_t listAt(std::size_t list) const { return 2699 + list * (1 + 3 * form_.codes); }
   std::size_t blockAt(std::size_t place) const { return listAt(6) + 32 + place * (12 * form_.codes + 6); }
-  std::span<const Byte> block(std::size_t place) const {
-    return bytes_.subspan(std::min(blockAt(place), bytes_.size()));
-  }
+  std::size_t countersAt(std::size_t cassette) const { return blockAt(19) + 6 + 20 * cassette; }
+  std::span<const Byte> block(std::size_t place) const { return part(blockAt(place), bytes_.size()); }
 
   std::span<const Byte> bytes_;
   ReplyForm form_;

@@ -42,9 +42,8 @@ StatusOptions statusOptions(const CQelVornProperty& options) {
           .emptyBelow = options.GetPCUEmpty()};
 }
 
-CountOptions countOptions(const CQelVornProperty& options, bool startUp) {
+CountOptions countOptions(const CQelVornProperty& options) {
   return {.p6 = options.GetP6Control() != 0,
           .countsOperations = options.GetNumberOfRetractOperations() != 0,
-          .rejectCountOfUnits = options.GetulRejectCount4RJCU() != 0,
-          .startUp = startUp};
+          .rejectCountOfUnits = options.GetulRejectCount4RJCU() != 0};
 }

@@ -16,4 +16,4 @@ std::string unavailableSetting(const CQelVornProperty& options);
 
 MappingOptions mappingOptions(const CQelVornProperty& options, const DeviceFacts& device);
 StatusOptions statusOptions(const CQelVornProperty& options);
-CountOptions countOptions(const CQelVornProperty& options, bool startUp);
+CountOptions countOptions(const CQelVornProperty& options);

@@ -119,7 +119,7 @@ int SystemInfo::negotiate() {
   bool testVersion = false;
   if (mi != 0xEE) {
     const SystemReply system(data);
-    learn(system, signedCounts);
+    if (!learn(system, signedCounts)) return xfs::kHardwareError;
     testVersion = system.mainVersion.starts_with('D');
     TraceAlways(kChannelTag, "## CryptoInformation : [%02X][EP: %s] ##", system.crypto, system.mainVersion);
     const auto use = host_.options.GetUseSystemInfo();
@@ -141,7 +141,7 @@ int SystemInfo::read() {
   const auto answer = runner_.run(commands::kSystemInfo, request(signedCounts));
   if (!answer.arrived) return answer.code;
   const SystemReply system(answer.response.data);
-  learn(system, signedCounts);
+  if (!learn(system, signedCounts)) return answer.code != 0 ? answer.code : xfs::kHardwareError;
   storeVersions(system);
   if (answer.code != 0) return answer.code;
   storeDatabases(system);
@@ -151,18 +151,25 @@ int SystemInfo::read() {
   return 0;
 }
 
-void SystemInfo::learn(const SystemReply& system, bool signedCounts) {
+// False, and nothing learnt: an error without a word about the device. Later answers would be read in its form.
+bool SystemInfo::learn(const SystemReply& system, bool signedCounts) {
+  if (system.mainVersion.empty()) return false;
   TraceAlways(kTag, "#Need Initialize:%d ##Support 128 currency:%s", system.needsInitialise,
               system.codes == 128 ? "YES" : "NO");
   if (system.newMainCpu || system.newRecyclingCpu)
     TraceAlways(kTag, "#New CPU Vorn[%d] BRU[%d] - PositiveReply", system.newMainCpu, system.newRecyclingCpu);
+  TraceAlways(kTag, "#Support SetCstByNoteId:%d ", system.setsCountsByNoteId);
+  TraceAlways(kTag, "#Support TestCashToTe : %d ", system.testsToTransport);
+  TraceAlways(kTag, "#Support CheckShutter4Count : %d ", system.checksShutterForCount);
   needsInitialise_ = system.needsInitialise;
   device_.set({.form = {system.codes, signedCounts},
                .mainVersion = system.mainVersion,
                .recyclingUnitVersion = system.recyclingUnitVersion,
                .extendedClose = system.extendedClose,
                .checksShutterForCount = system.checksShutterForCount,
-               .billCheckerType = static_cast<Byte>(system.dipSwitches[1] & 1)});
+               .billCheckerType = static_cast<Byte>(system.dipSwitches[1] & 1),
+               .cassettes = system.cassettesFitted()});
+  return true;
 }
 
 void SystemInfo::storeVersions(const SystemReply& system) const {
@@ -287,16 +294,18 @@ bool SystemInfo::isConfigured(const OPERATIONINFO& record, std::size_t noteTypes
 void SystemInfo::rebuild(OPERATIONINFO& record, const SystemReply& system) {
   TraceAlways(kTag, "## Change configuration ##");
   otherCurrencies_ = false;
-  units_.setStartUp(true);
-  const auto before = record.physicalUnits;
+  auto before = record.physicalUnits;
+  // From now on the list of the retract unit names forgeries, too.
+  if (record.p6Control != 0 && host_.options.GetP6Control() == 0)
+    before[kRetractUnit].noteNumbers.merge(before[kForgeryUnit].noteNumbers);
   record.physicalUnits = {};
   record.cimUnits = record.cdmUnits = {};
-  units_.build(record, system, currencies_.size());
   for (auto i = kRejectUnit; i < kUnits; ++i) {
     auto& unit = record.physicalUnits[i];
     unit.ulCashInCount = before[i].ulCashInCount;
     unit.ulCount = before[i].ulCount;
+    unit.noteNumbers = before[i].noteNumbers;
     TraceAlways(kTag, "--->index(%d) ulCashInCount=[%d]", i, unit.ulCashInCount);
   }
-  units_.mapUnits(record);
+  units_.build(record, system, currencies_.size());
 }

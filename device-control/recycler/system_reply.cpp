@@ -75,6 +75,11 @@ Text<6> CassetteBlock::type() const {
   return Text<6>(formatted("%d%d%d%d%d", digit(0x10), digit(0x01), digit(0x02), digit(0x04), digit(0x08)));
 }
 
+std::size_t SystemReply::cassettesFitted() const {
+  if (dipSwitches[0] & 0x01) return 3;
+  return dipSwitches[0] & 0x04 ? 4 : 5;
+}
+
 SystemReply::SystemReply(std::span<const Byte> answer) {
   Reader head(answer, 12);
   mainVersion = head.text(7);
@@ -83,7 +88,6 @@ SystemReply::SystemReply(std::span<const Byte> answer) {
   algorithmVersion = head.text(7);
   Bytes<7> extra;
   head.read(extra);
-  extraVersion = printable(extra);
   setsCountsByNoteId = extra[4] & 0x01;
   testsToTransport = extra[4] & 0x04;
   checksShutterForCount = extra[4] & 0x10;

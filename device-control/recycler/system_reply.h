@@ -31,7 +31,7 @@ struct SystemReply {
 
   int codes = 40;
   // "D011112": a letter, then digits that are compared as text. 'D' is a test version without secure channel.
-  std::string mainVersion, recyclingUnitVersion, checkerVersion, algorithmVersion, extraVersion;
+  std::string mainVersion, recyclingUnitVersion, checkerVersion, algorithmVersion;
   std::string mainBoard, recyclingUnitBoard, checkerBoard;
   Byte newMainCpu = 0, newRecyclingCpu = 0;
   bool setsCountsByNoteId = false, testsToTransport = false, checksShutterForCount = false;
@@ -40,6 +40,7 @@ struct SystemReply {
   Byte crypto = 0;
   std::array<CassetteBlock, kCassettes> cassettes;
   Bytes<4> dipSwitches;
+  std::size_t cassettesFitted() const;  // from A on: 3, 4 or 5
   Bytes<4> resetInformation;
   SensorRecord sensors;
   std::vector<NoteDatabase> databases;

@@ -14,13 +14,7 @@ constexpr int kAllNations = 251;
 // Bits of fwItemType.
 constexpr int kAllNotes = 0x01, kOwnNotes = 0x04, kLevel2Notes = 0x08, kForgeries = 0x10;
 
-// The first DIP switch tells how many cassettes the device has.
-bool hasCassette(const SystemReply& system, std::size_t place) {
-  const auto switches = system.dipSwitches[0];
-  return !(switches & 0x01 && place > 2) && !(switches & 0x04 && place > 3);
-}
-
-// The same notes keep their counts.
+// The same notes keep their counts. Others become unknown ones: the next booking tells by the total what has come in.
 void setNotes(PCUINFO& unit, const std::vector<int>& ids) {
   const auto before = unit.noteNumbers;
   unit.noteNumbers = {};
@@ -28,6 +22,7 @@ void setNotes(PCUINFO& unit, const std::vector<int>& ids) {
     const auto* known = before.find(id);
     unit.noteNumbers.append(known ? *known : NoteNumber{id, 0, 0});
   }
+  if (auto* unknown = unit.noteNumbers.find(0)) unknown->ulCount += before.total() - unit.noteNumbers.total();
 }
 
 void appendUnknownNotes(PCUINFO& unit) {
@@ -114,7 +109,7 @@ void UnitBuilder::buildCassette(PCUINFO& unit, std::size_t place, const SystemRe
   TraceAlways(kTag, "## NationCode:%d", block.nation);
   TraceAlways(kTag, "## RC%d: DipSwInfo[0x%02X]", place + 1, block.dip);
   TraceAlways(kTag, "## SerialNum:%s", printable(block.serialNumber));
-  if (!hasCassette(system, place)) {
+  if (place >= system.cassettesFitted()) {
     unit.fwType = 0;
     return;
   }
@@ -248,8 +243,8 @@ std::vector<std::size_t> UnitBuilder::refresh(PhysicalUnits& units, const System
   const int mode = static_cast<int>(options_.GetEnableChangeCashUnitInfo());
   const bool staysManipulated = options_.GetCuMANIPIfPCUMiss() != 0;
   std::vector<std::size_t> changed;
-  for (std::size_t i = 0; i < kCassettes; ++i) {
-    if (!hasCassette(system, i) || system.sensors.cassetteMissing(i) || system.sensors.any(8, 0x30)) continue;
+  for (std::size_t i = 0; i < system.cassettesFitted(); ++i) {
+    if (system.sensors.cassetteMissing(i) || system.sensors.any(8, 0x30)) continue;
     auto& unit = units[i];
     refreshCassette(unit, i, system.cassettes[i]);
     if (sameCassette(unit, before[i])) continue;

@@ -33,12 +33,13 @@ class Judge {
     if (dockOpen()) return {};
     int status = device_ && !unit.bManipulated ? statusOfCassette((*device_)[place]) : cassetteBySensors(place);
     if (unit.fwType == kTakesCashIn) return status;
+    const auto notes = counted(unit.ulCount);
     if (options_.lowBelow != 0) {
-      const bool low = options_.lowBelow >= unit.ulCount;
+      const bool low = options_.lowBelow >= notes;
       if (status == kUnitLow && !low) status = kUnitOk;
       if (status < kUnitLow && low) status = kUnitLow;
     }
-    if (options_.emptyBelow != 0 && status < kUnitEmpty && options_.emptyBelow >= unit.ulCount) status = kUnitEmpty;
+    if (options_.emptyBelow != 0 && status < kUnitEmpty && options_.emptyBelow >= notes) status = kUnitEmpty;
     return status;
   }
 

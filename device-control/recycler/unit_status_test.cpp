@@ -44,6 +44,7 @@ TEST(UnitStatus, CountsDecideAboutLowAndEmptyCassettes) {
   EXPECT_EQ(status(20, 0x00), kUnitLow);
   EXPECT_EQ(status(21, 0x02), kUnitOk);
   EXPECT_EQ(status(5, 0x10), kUnitEmpty);
+  EXPECT_EQ(status(-3, 0x00), kUnitEmpty);
 }
 
 TEST(UnitStatus, TheRetractUnitFillsByItsOwnMaximum) {

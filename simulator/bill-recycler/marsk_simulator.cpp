@@ -163,9 +163,11 @@ void CMarskSimulator::customerActs(void (CMarskSimulator::*action)()) {
   });
 }
 
-void CMarskSimulator::setDeviceError(bool error) {
+void CMarskSimulator::heal() {
   const std::lock_guard lock(state_);
-  statusFlags_ = error;
+  faults_.clear(), refused_.clear(), failingCassettes_.clear();
+  skewedLooks_ = statusFlags_ = 0;
+  for (auto& unit : record_.physicalUnits) unit.bINOP = 0;
 }
 
 void CMarskSimulator::setAbnormalMode(bool on) {
@@ -579,6 +581,11 @@ int CMarskSimulator::GetP6Info(std::vector<LevelNotes>& levels) {
   return host_.options.GetP6Control() ? 0 : xfs::kUnsupportedCommand;
 }
 
+int CMarskSimulator::GetP6Signature(int, int, P6Signature&) {
+  std::this_thread::sleep_for(setup_.signature);
+  return 0;
+}
+
 int CMarskSimulator::GetItemInfoLevels(std::vector<LevelNotes>& levels) {
   levels.clear();
   return 0;
@@ -606,7 +613,6 @@ int CMarskSimulator::TestCashUnit(const RetractRequest&, std::span<bool>, bool&)
 int CMarskSimulator::StartExchange(std::span<const std::uint16_t>) { return notSupported("StartExchange"); }
 int CMarskSimulator::EndExchange(Service, const LogicalUnits&) { return notSupported("EndExchange"); }
 int CMarskSimulator::SetAllNoteType(const NoteTypes&) { return notSupported("SetAllNoteType"); }
-int CMarskSimulator::GetP6Signature(int, int, P6Signature&) { return notSupported("GetP6Signature"); }
 int CMarskSimulator::GetItemInfo(const ItemRequest&, std::uint16_t&, std::string&, P6Signature&) {
   return notSupported("GetItemInfo");
 }
