@@ -48,8 +48,11 @@ int CQelVornDev::refusalOfCashIn(const DeviceView::Picture& picture) const {
 
 ServiceReply CQelVornDev::OnCimCashInStart(const WFSCIMCASHINSTART& request) {
   if (const int result = refusal(kCim); result != 0) return result;
-  if (view_.refresh().record->cashIn.status == kCashInActive)
-    return refuse(xfs::kCimCashInActive, "CIM is already in the cash-in state");
+  const auto picture = view_.refresh();
+  const int last = picture.record->cashIn.status;
+  if (last == kCashInActive) return refuse(xfs::kCimCashInActive, "CIM is already in the cash-in state");
+  if (last == kCashInUnknown && picture.status.cashInStacker != 0)
+    return refuse(xfs::kHardwareError, "Items of an unfinished cash-in lie in the escrow: retract them first");
   position_.closeWhenEmpty(false);
   if (const int result = closeForgottenShutter(); result != 0) return result;
   for (const auto position : {request.fwOutputPosition, request.fwInputPosition})
@@ -138,6 +141,14 @@ ServiceReply CQelVornDev::count(Insertion& insertion) {
   return {result, std::move(out)};
 }
 
+// Opens the slot over notes that come back.
+int CQelVornDev::handBack() {
+  if (const int result = recycler_->OpenShutter(kHandBack, false); result != 0)
+    return refuse(result, "Failed to OpenShutter");
+  events_.attachAtSlot(1310);
+  return 0;
+}
+
 int CQelVornDev::giveRefusedBack(Insertion& insertion, bool full) {
   constexpr int kInvalidNote = 2, kStackerFull = 6;
   events_.attach(1309, JsonOut{{"usReason", full ? kStackerFull : kInvalidNote}});
@@ -145,10 +156,8 @@ int CQelVornDev::giveRefusedBack(Insertion& insertion, bool full) {
     if (options_.GetShutterControl4CIM() & kCloseAfterCashIn) position_.closeWhenEmpty(true);
     return 0;
   }
-  if (const int result = recycler_->OpenShutter(kHandBack, false); result != 0)
-    return refuse(result, "Failed to OpenShutter");
-  events_.attachAtSlot(1310);
-  int result = 0;
+  int result = handBack();
+  if (result != 0) return result;
   if (options_.IsWaitForCashTaken())
     position_.leaveToCustomer();
   else
@@ -235,10 +244,8 @@ ServiceReply CQelVornDev::OnCimCashInRollback() {
     out = changedUnits(before, after);
     tellItemInfo();
     if (result == 0 && ours && !isSlotFree(after.status)) {
-      result = recycler_->OpenShutter(kHandBack, false);
-      if (result != 0) refuse(result, "Failed to OpenShutter");
-      events_.attachAtSlot(1310);
-      position_.leaveToCustomer();
+      result = handBack();
+      if (result == 0) position_.leaveToCustomer();
     }
   } else {
     TraceNormal(kTag, "No items to rollback");

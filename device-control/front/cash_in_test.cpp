@@ -144,6 +144,13 @@ TEST(CashIn, GivesBack) {
   EXPECT_EQ(payIn.terminal.result(1307), 0);
   EXPECT_EQ(payIn.unit(1)["ulCount"], 1000);
 
+  PayIn stuck(1);
+  EXPECT_EQ(stuck.terminal.answer(stuck.beginCashIn(kGiven))["result"], 0);
+  stuck.terminal.heard();
+  stuck.recycler().failNext(Movement::OpenShutter, {.result = -14});
+  EXPECT_EQ(stuck.terminal.result(1304), -14);
+  EXPECT_EQ(stuck.terminal.heard(), (Words{"system 1"}));  // nothing within reach yet
+
   PayIn nothing;
   EXPECT_EQ(nothing.terminal.result(1302), -1316);
   EXPECT_EQ(nothing.terminal.result(1303), -1316);
@@ -227,9 +234,18 @@ TEST(CashIn, AFailedEndIsNoEnd) {
 TEST(CashIn, AShutterThatNeverClosesIsAnError) {
   PayIn payIn(1, {{keys::kShutter, "dwCloseShutter4ERRCount", 2}});
   payIn.recycler().failNext(Movement::CloseShutter, {.result = -14}, 3);
+    EXPECT_EQ(payIn.terminal.result(1301, Json::object()), -14);  // else the next customer would pay in on top
   const auto counting = payIn.beginCashIn(kGiven);
   EXPECT_EQ(payIn.terminal.answer(counting)["result"], -14);
   EXPECT_EQ(payIn.terminal.heard(), (Words{"1311", "system 1"}));
+
+  PayIn refused;  // the dispenser's retract takes the refused note, and the escrow with it
+  refused.recycler().refuseNext({{kFifty, 1}});
+  refused.putIn(kGiven);
+  EXPECT_EQ(refused.terminal.result(1302), 0);
+  refused.recycler().failNext(Movement::Retract, {.result = -14});
+  EXPECT_EQ(refused.terminal.result(305, area), -14);
+  EXPECT_EQ(refused.state(), 4);
   EXPECT_EQ(payIn.terminal.ask(1301)["lpszExtra"]["ErrorCode"], "95D1319");
   EXPECT_EQ(Settings::ofInstallation().text(keys::kErrorCode, "Vorn"), "95D0014");
 }

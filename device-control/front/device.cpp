@@ -64,7 +64,8 @@ int CQelVornDev::Open() {
 
   view_.setConfigured();
   view_.refresh();
-  recycler_->Initialize(true, false);  // a failure shows in the status
+  position_.takeOver();
+  recycler_->Initialize(true, false);  // a failure shows in the status; notes in the slot go into the reject unit
   const auto picture = view_.refresh();
   if (picture.status.device == kDeviceOffline)
     view_.expectConfiguration();
@@ -110,7 +111,7 @@ void CQelVornDev::configureCashUnits() {
   TraceNormal("CQelVornDev::Run", "Wait until the configuration completed...");
   const int result = recycler_->ConfigureCashUnit(false);
   view_.setConfigured();
-  view_.refresh();
+  if (view_.refresh().status.device == kDeviceOffline) view_.expectConfiguration();  // it has left again meanwhile
   if (result == 0 && serialNumber_.empty()) publishSerialNumbers();
   publishBCSerialNo();
 }

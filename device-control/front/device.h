@@ -103,6 +103,7 @@ class CQelVornDev : public ServedDevice {
   int refusalOfCashIn(const DeviceView::Picture& picture) const;
   std::optional<int> checkApplicationsShutter(Insertion& insertion);
   ServiceReply count(Insertion& insertion);
+  int handBack();
   int giveRefusedBack(Insertion& insertion, bool full);
   int closeForgottenShutter(bool always = false);
   int getReady();

@@ -65,12 +65,11 @@ ServiceReply CQelVornDev::OnCdmPresent(const PositionInput& request) {
   return closed && result != xfs::kPresentItemsLeft && result != xfs::kPresentNoItems ? xfs::kShutterNotOpen : result;
 }
 
-// Closes a shutter that stands open before notes are taken back. A failure leaves the notes to the customer.
+// Closes a shutter that stands open before notes are taken back.
 int CQelVornDev::closeBeforeTakingBack(const DeviceView::Picture& picture, int failure) {
   position_.takeOver();
   if (picture.status.output.shutter != kShutterOpen || recycler_->CloseShutter(0, true, true) == 0) return 0;
   TraceError("CQelVornDev::Execute", "Shutter failed to close");
-  if (picture.status.output.status != 0) position_.presented();
   return failure;
 }
 
@@ -123,9 +122,9 @@ int CQelVornDev::outcomeOfRetract(const Side& side, int area, const DeviceView::
 
 ServiceReply CQelVornDev::OnCdmRetract(const WFSCDMRETRACT& request) {
   constexpr auto kTag = "CQelVornDev::OnCdmRetract";
-  const auto endCashIn = [&] {
+  const auto endCashIn = [&](int status) {
     TraceNormal(kTag, "cash-in transaction ended by RETRACT(CDM)");
-    recycler_->SetCashInStatus(kCashInRetracted, xfs::kCdmRetract);
+    recycler_->SetCashInStatus(status, xfs::kCdmRetract);
   };
   recycler_->ResetSerialInfoFile(0);
   if (const int result = refusal(kCdm); result != 0) return result;
@@ -134,12 +133,12 @@ ServiceReply CQelVornDev::OnCdmRetract(const WFSCDMRETRACT& request) {
   const bool seen = !isEmpty(before.status);
   if (!seen && !options_.GetForceRetract()) {
     TraceError(kTag, "No items to retract");
-    if (before.status.cashInStacker == 0) endCashIn();
+    if (before.status.cashInStacker == 0) endCashIn(kCashInRetracted);
     return xfs::kNoItems;
   }
   if (const int result = closeBeforeTakingBack(before, xfs::kShutterNotClosed); result != 0) return result;
   int result = recycler_->Retract({request.fwOutputPosition, recyclerArea(request.usRetractArea), request.usIndex});
-  endCashIn();
+  endCashIn(result == 0 ? kCashInRetracted : kCashInUnknown);  // notes may still lie in the escrow
   if (result != 0) return result;
   result = outcomeOfRetract(kCdm, request.usRetractArea, before, view_.refresh(), seen);
   if (result == xfs::kItemsTaken && options_.IsReportItemsTakenEvent()) events_.attach(309, JsonOut{{"fwPosition", 0}});

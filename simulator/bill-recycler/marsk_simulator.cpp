@@ -237,9 +237,14 @@ int CMarskSimulator::DisconnectDevice() {
   return 0;
 }
 
-int CMarskSimulator::Initialize(bool, bool) {
+int CMarskSimulator::Initialize(bool, bool toStacker) {
   const std::lock_guard link(link_);
   move("initializing");
+  const std::lock_guard lock(state_);
+  shutterOpen_ = false;
+  if (toStacker) return 0;
+  for (Notes* place : {&slot_, &escrow_}) store(record_.physicalUnits[kRejectUnit], std::exchange(*place, {}));
+  notPresented_ = {};
   return 0;
 }
 
@@ -310,8 +315,11 @@ int CMarskSimulator::GetCheckChangedCashUnitInfo(const DEVICESTATUS& status) {
 
 int CMarskSimulator::ConfigureCashUnit(bool) {
   const std::lock_guard link(link_);
-  const std::lock_guard lock(state_);
-  ++configurations_;
+  {
+    const std::lock_guard lock(state_);
+    ++configurations_;
+  }
+  move("configuring");
   return 0;
 }
 
