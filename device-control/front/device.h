@@ -42,6 +42,7 @@ class CQelVornDev : public ServedDevice {
   void FireErrorEvents(int result);
 
   // information.cpp
+  ServiceStatus serviceStatus(const DEVICESTATUS& status, int category) const;
   ServiceReply OnCdmGetStatus();
   ServiceReply OnCdmGetCapabilities();
   ServiceReply OnCdmGetCashUnitInfo();

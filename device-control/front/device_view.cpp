@@ -12,21 +12,6 @@ namespace {
 
 constexpr auto kTag = "CQelVornDev::UpdateData";
 
-// Before the first reading nothing is known.
-DEVICESTATUS unknownStatus() {
-  const DEVICESTATUS::Position unknown{kShutterUnknown, 2, 2, 3, false};
-  return {.device = kDeviceMissing,
-          .acceptor = 3,
-          .dispenser = 3,
-          .cashInStacker = 4,
-          .dispenseStacker = 4,
-          .stackerItems = 2,
-          .billReader = 2,
-          .input = unknown,
-          .output = unknown,
-          .devicePosition = 2};
-}
-
 template <class Record>
 bool differ(const Record& left, const Record& right, std::initializer_list<U32 Record::*> fields) {
   return std::ranges::any_of(fields, [&](auto field) { return left.*field != right.*field; });
@@ -74,7 +59,7 @@ DeviceView::DeviceView(IBillRecycler& recycler, Host& host, EventQueue& events, 
       host_(host),
       events_(events),
       errors_(errors),
-      last_{unknownStatus(), std::make_shared<OPERATIONINFO>()} {}
+      last_{unknownStatus(kDeviceMissing), std::make_shared<OPERATIONINFO>()} {}
 
 void DeviceView::readCapabilities() {
   DEVICECAPS capabilities;

@@ -253,17 +253,7 @@ int CMarskSimulator::GetDeviceStatus(DEVICESTATUS& status) {
   const std::lock_guard lock(state_);
   updateUnitStatus();
   if (setting("DEVICE_STATUS", "dwOffline", 0) != 0) {
-    const DEVICESTATUS::Position unknown{kShutterUnknown, 2, 2, 3, false};
-    status = {.device = kDeviceOffline,
-              .acceptor = 3,
-              .dispenser = 3,
-              .cashInStacker = 4,
-              .dispenseStacker = 4,
-              .stackerItems = 2,
-              .billReader = 2,
-              .input = unknown,
-              .output = unknown,
-              .devicePosition = 2};
+    status = unknownStatus(kDeviceOffline);
     return 2;
   }
   const int held = total(escrow_);
