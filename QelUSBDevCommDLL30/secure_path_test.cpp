@@ -144,6 +144,18 @@ TEST_F(Secure, SharesTheDeviceWithAnotherProcess) {
   }
 }
 
+TEST_F(Secure, ShakesHandsAnewWithADeviceThatForgotItsKeys) {
+  for (const bool hostIdentity : {true, false}) {
+    connect();
+    EXPECT_EQ(send(hostIdentity, data), kDevDone);
+    peer.restart();  // without leaving the bus
+    send(hostIdentity, data);
+    EXPECT_NE(response.result, kResultSuccess);
+    EXPECT_EQ(send(hostIdentity, data), kDevDone);
+    EXPECT_EQ(response.result, kResultSuccess) << response.errorCode;
+  }
+}
+
 struct Trouble {
   Fault fault;
   std::int32_t code;

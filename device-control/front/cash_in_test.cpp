@@ -374,10 +374,13 @@ TEST(CashIn, Conversions) {
   EXPECT_FALSE(changedCimUnits(*before, *now));
   now->cimUnits.units[0].ulCount = 25;
   now->cimUnits.units[1].ulCount = 5;
+  before->cimUnits.units[2].ulCount = -2;  // it gave more than it was known to hold
+  now->cimUnits.units[2].ulCount = 3;
   const auto changed = changedCimUnits(*before, *now);
-  ASSERT_TRUE(changed && changed->size() == 2);
+  ASSERT_TRUE(changed && changed->size() == 3);
   EXPECT_EQ(changed->at(0).ulCount, 15u);
   EXPECT_EQ(changed->at(1).ulCount, 0u);
+  EXPECT_EQ(changed->at(2).ulCount, 5u);
   EXPECT_FALSE(changed->at(0).lpusNoteIDs);  // individual notes, but none listed
 }
 

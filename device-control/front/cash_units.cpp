@@ -53,7 +53,9 @@ CashUnit cashUnitOf(const LCUINFO& unit) {
 
 constexpr int kIndividualNotes = 4;  // item type
 
-void keepDifference(U32& now, const U32& before) { now = std::max<std::int64_t>(0, now - before); }
+void keepDifference(U32& now, const U32& before) {
+  now = std::max<std::int64_t>(0, std::int64_t{counted(now)} - counted(before));
+}
 
 LCUINFO differenceOf(const LCUINFO& before, LCUINFO now) {
   keepDifference(now.ulCashInCount, before.ulCashInCount);

@@ -47,9 +47,9 @@ bool reachesThreshold(const Side& side, const LCUINFO& before, const LCUINFO& un
   const bool fills = side.service == Service::Cim || unit.fwType == side.rejectUnit || unit.fwType == side.retractUnit;
   const bool byStatus = (unit.usStatus == kUnitHigh || unit.usStatus == kUnitFull) && unit.ulMaximum == 0;
   if (unit.usStatus != before.usStatus && byStatus) return true;
-  if (unit.ulCount == before.ulCount) return false;
-  return fills ? unit.ulMaximum != 0 && unit.ulCount >= unit.ulMaximum
-               : unit.ulMinimum != 0 && unit.ulCount <= unit.ulMinimum;
+  const int count = counted(unit.ulCount);
+  if (count == counted(before.ulCount)) return false;
+  return fills ? unit.ulMaximum != 0 && count >= unit.ulMaximum : unit.ulMinimum != 0 && count <= unit.ulMinimum;
 }
 
 }  // namespace
