@@ -99,6 +99,11 @@ TEST_F(Exchange, NumbersCommandsAndDropsAnswersOfOthers) {
   EXPECT_EQ(GetSequenceID("qel GVorn", nullptr), 0);
   const DEV_CMD any;
   EXPECT_EQ(GetSequenceID("qel GVorn", &any), 4);
+
+  Sessions::instance().forgetAll();  // as a new process
+  EXPECT_EQ(connect(), kDevDone);
+  EXPECT_EQ(run({.commandClass = kSensorPoll, .controlAnswerLength = 3}), kDevDone);
+  EXPECT_EQ(GetSequenceID("qel GVorn", &any), 4) << "also when the first command asks for less than an id";
 }
 
 TEST_F(Exchange, FetchesTheLastAnswerAgain) {

@@ -1,5 +1,6 @@
 // Images and firmware commands. The device starts its USB side anew after each of them, so they are sent once, and
 // the device is looked for again afterwards.
+#include <algorithm>
 #include <cstdlib>
 #include <thread>
 
@@ -34,7 +35,7 @@ bool UsbDevice::updateFirmware(const DEV_CMD& command, const ExecOptions& option
   }
 
   std::this_thread::sleep_for(settings_.afterFirmware);
-  const Deadline end(timeout);
+  const Deadline end(std::max(timeout, Time(0)));
   while (!reconnect()) {
     if (end.passed()) {
       trace_(DevCommTraceError, kOperation, "Timeout error");

@@ -1,5 +1,6 @@
 // What a device does for an exchange that went wrong: it is opened again, climbs the recovery ladder, and is asked
 // once more for an answer that got lost.
+#include <algorithm>
 #include <array>
 #include <cerrno>
 #include <thread>
@@ -8,10 +9,10 @@
 
 namespace {
 
+constexpr int kLastIdPlace = 3;      // in the control answer
 constexpr int kPreviousTries = 100;  // in a row without a good control answer
 constexpr int kDamagedAnswers = 3;
 constexpr int kUnreadAnswers = 4;  // of a device that resets its endpoint in between
-constexpr auto kForEver = std::chrono::milliseconds(0xFFFF'FFFF);
 
 struct LadderStep {
   std::string_view title;
@@ -64,13 +65,21 @@ bool UsbDevice::resynchronise(const DEV_CMD& command) {
   return resynchronised_;
 }
 
-void UsbDevice::dropAnswer(const DEV_CMD& command, Time timeout) {
+bool UsbDevice::dropAnswer(const DEV_CMD& command, Time timeout) {
   DEV_RESP dropped;
-  readPrevious({.commandClass = kAskForLastAnswer,
-                .timeout = static_cast<std::int32_t>(timeout.count()),
-                .controlAnswerLength = command.controlAnswerLength,
-                .bulkHeadReadLength = command.bulkHeadReadLength},
-               {}, timeout, PreviousAnswer::Same, dropped);
+  return readPrevious({.commandClass = kAskForLastAnswer,
+                       .timeout = static_cast<std::int32_t>(timeout.count()),
+                       .controlAnswerLength = command.controlAnswerLength,
+                       .bulkHeadReadLength = command.bulkHeadReadLength},
+                      {}, timeout, PreviousAnswer::Same, dropped);
+}
+
+// After a handshake that broke off: its answer lies in the device, which knows of no last command.
+void UsbDevice::dropUnnamedAnswer(const DEV_CMD& command) {
+  if (!claim()) return;
+  const Deadline end(waits.uncollected);
+  AnswerReader answers = reader(command);
+  if (answers.next(end)) answers.skip(end);
 }
 
 bool UsbDevice::readPrevious(const DEV_CMD& command, const ExecOptions& options, Time timeout, PreviousAnswer which,
@@ -79,7 +88,7 @@ bool UsbDevice::readPrevious(const DEV_CMD& command, const ExecOptions& options,
   const bool isSlow = which == PreviousAnswer::Same && command.bulkMi &&
                       profile_.slowAnswers.find(static_cast<char>(command.bulkMi)) != std::string_view::npos;
   if (isSlow) timeout = settings_.slowAnswer;
-  const Exchange exchange{command, options, response, Deadline(timeout.count() > 0 ? timeout : kForEver)};
+  const Exchange exchange{command, options, response, Deadline(timeout.count() > 0 ? timeout : kNoLimit)};
 
   for (int damaged = 0, unread = 0;;) {
     switch (fetchPrevious(exchange, which)) {
@@ -138,6 +147,7 @@ std::optional<Byte> UsbDevice::askForAnswer(const Exchange& exchange, PreviousAn
   frame.commandClass = kAskForLastAnswer;
   if (command.timeout <= 0) frame.seconds = 255;
   frame.detail = Bytes<3>({static_cast<Byte>(which), 0, 0});
+  frame.answerLength = std::max<int>(frame.answerLength, kLastIdPlace + 1);  // whatever the command asks for
   std::array<Byte, 128> buffer{};
   const auto answer = std::span(buffer).first(frame.answerLength);
 
@@ -153,7 +163,7 @@ std::optional<Byte> UsbDevice::askForAnswer(const Exchange& exchange, PreviousAn
     }
     ladderStep_ = 0;
     const char status = static_cast<char>(answer[1]);
-    const Byte lastId = answer[3];
+    const Byte lastId = answer[kLastIdPlace];
     if (profile_.busy.find(status) != std::string_view::npos) {
       trace_(DevCommTraceNormal, kOperation, "Device busy. status code=%c", status);
       std::this_thread::sleep_for(settings_.beforeAskingAgain);

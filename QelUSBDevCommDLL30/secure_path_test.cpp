@@ -1,6 +1,8 @@
 // The secure exports against a device that takes orders only from a host that has proved itself.
 #include <gtest/gtest.h>
 
+#include <regex>
+
 #include "QelUSBDevCommDLL30/test_device.h"
 #include "host-identity/testing/made_up_host.h"
 #include "secure-channel/testing/known_session.h"
@@ -15,7 +17,11 @@ constexpr std::int32_t kTimeout = 5'000, kShortTimeout = 250;  // ms
 constexpr std::string_view kSerial = "SIMDISK0000000000001";
 
 struct PeerHolder {
-  SecurePeer peer;
+  std::vector<std::vector<Byte>> drawn;  // the device's random numbers
+  SecurePeer peer{[this](std::span<Byte> bytes) {
+    QelDevCrypto_random(bytes);
+    drawn.emplace_back(bytes.begin(), bytes.end());
+  }};
 };
 
 class Secure : public PeerHolder, public TestDevice {
@@ -120,12 +126,31 @@ TEST_F(Secure, SealsAnewAfterARestartAndWhenTheIdMoves) {
   }
 }
 
+// A device without a last command says that there is nothing to ask for.
+TEST_F(Secure, DropsAnAnswerThatAHandshakeLeftInTheDevice) {
+  device.fault({FaultKind::Leave, 10, 1, 0xC1});
+  EXPECT_EQ(send(false, data), kDevDone);
+  EXPECT_EQ(response.data, data);
+}
+
 // Its handshake ended this one's session.
 TEST_F(Secure, SharesTheDeviceWithAnotherProcess) {
   for (const bool hostIdentity : {true, false}) {
     connect();
     EXPECT_EQ(send(hostIdentity, data), kDevDone);
     EXPECT_EQ(Peer("qel GVorn", 1, "SecureExecuteCommand").exitCode(), 0);
+    EXPECT_EQ(send(hostIdentity, data), kDevDone);
+    EXPECT_EQ(response.result, kResultSuccess) << response.errorCode;
+  }
+}
+
+TEST_F(Secure, ShakesHandsAnewWithADeviceThatForgotItsKeys) {
+  for (const bool hostIdentity : {true, false}) {
+    connect();
+    EXPECT_EQ(send(hostIdentity, data), kDevDone);
+    peer.restart();  // without leaving the bus
+    send(hostIdentity, data);
+    EXPECT_NE(response.result, kResultSuccess);
     EXPECT_EQ(send(hostIdentity, data), kDevDone);
     EXPECT_EQ(response.result, kResultSuccess) << response.errorCode;
   }
@@ -192,20 +217,39 @@ TEST_F(Secure, NoSecretIsTracedOrLogged) {
   Settings::ofInstallation().setNumber("SOFTWARE\\ATM\\SPConfig\\TXTLOG\\qel GVorn", "TypeLevel", 4080);
   Sessions::instance().forgetAll();
   connect();
+  QelDevCrypto_Identity identity;
+  std::ranges::copy(bytesOf("qel GVorn"), identity.hostId.begin());
+  std::ranges::copy(bytesOf("EP-SIMULATOR-001"), identity.deviceId.begin());
+  identity.hostRandom = known::fresh().random, identity.stamp = known::fresh().stamp;
+  Sessions::instance().find(name)->secure.fresh = known::fresh;
+
   DevCommSetTraceLevel(4);
   for (const bool hostIdentity : {true, false}) {
     connect();
     device.fault({FaultKind::Silent, 0, 1, 'V'});
     EXPECT_EQ(send(hostIdentity, data, kShortTimeout), kDevDone);
+    EXPECT_EQ(send(hostIdentity, data), kDevDone);
   }
   DevCommSetTraceLevel(2);
-  std::string log = traced(root);
+
+  const auto key = baseKey(0).value();
+  std::vector<std::vector<Byte>> secrets{
+      {key.begin(), key.end()}, {2, 0, 0, 0, 0, 1}, {kSerial.begin(), kSerial.end()}};
+  for (const auto& number : drawn) {
+    secrets.push_back(number);  // the device's proofs of the next command, and what the session keys are made of
+    if (number.size() != identity.deviceRandom.size()) continue;
+    std::ranges::copy(number, identity.deviceRandom.begin());
+    const auto keys = QelDevCrypto_keysFrom(key, bytesOf(identity));
+    for (const auto& one : {keys.hostToDeviceKey, keys.deviceToHostKey}) secrets.emplace_back(one.begin(), one.end());
+  }
+  EXPECT_GT(secrets.size(), 10u);
+  const std::string log = traced(root);
   EXPECT_NE(log.find("AA BB"), log.npos) << "the command itself is logged";
-  std::erase_if(log, [](char c) { return c == ' ' || c == '\r' || c == '\n'; });
-  const auto upper = [](std::span<const Byte> bytes) { return upperCase(hexText(bytes)); };
-  for (const std::string& secret : {std::string("000102030405060708090A0B0C0D0E0F"), std::string("020000000001"),
-                                    std::string(kSerial), upper(bytesOf(kSerial)).substr(0, 12)})
-    EXPECT_EQ(log.find(secret), log.npos) << secret;
+  const std::string digits = upperCase(std::regex_replace(log, std::regex("\r\n[0-9a-f]{4,}h: | |\r\n"), ""));
+  for (const auto& secret : secrets) {
+    EXPECT_EQ(log.find(textOf(secret)), log.npos) << hexText(secret);
+    EXPECT_EQ(digits.find(upperCase(hexText(secret))), log.npos) << hexText(secret);
+  }
 }
 
 }  // namespace

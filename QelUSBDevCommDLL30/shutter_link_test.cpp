@@ -105,6 +105,7 @@ TEST(SerialPortName, IsANumberOrAPath) {
   EXPECT_EQ(SerialPort::pathOf("com12"), "/dev/ttyS11");
   EXPECT_EQ(SerialPort::pathOf("/dev/ttyUSB0"), "/dev/ttyUSB0");
   EXPECT_EQ(SerialPort::pathOf("LPT1"), "");
+  EXPECT_FALSE(SerialPort().write(bytesOf("x"), std::chrono::hours(1))) << "it isn't open";
 }
 
 }  // namespace

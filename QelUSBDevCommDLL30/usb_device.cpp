@@ -188,7 +188,7 @@ bool UsbDevice::answered(const DEV_CMD& command, std::span<const Byte> answer, D
     return true;
   }
   if (status != 'F' || !settings_.readPrevious) return true;
-  dropAnswer(command, waits.uncollected);
+  if (!dropAnswer(command, waits.uncollected)) dropUnnamedAnswer(command);
   return false;
 }
 

@@ -126,7 +126,8 @@ class UsbDevice {
   void awaitReturn(const Deadline& end);
   void climbLadder();
   void repair(Fault fault, Time pause);
-  void dropAnswer(const DEV_CMD& command, Time timeout);  // the one that lies in the device; learns its id
+  bool dropAnswer(const DEV_CMD& command, Time timeout);  // the one that lies in the device; learns its id
+  void dropUnnamedAnswer(const DEV_CMD& command);
   Taken fetchPrevious(const Exchange& exchange, PreviousAnswer which);
   std::optional<Byte> askForAnswer(const Exchange& exchange, PreviousAnswer which);
   bool isWanted(const AnswerHead& head, const DEV_CMD& command, PreviousAnswer which);

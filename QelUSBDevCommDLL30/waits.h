@@ -1,8 +1,9 @@
 // The waits that no setting reaches. Tests shorten them.
 #pragma once
 
-#include <algorithm>
 #include <chrono>
+
+#include "platform/deadline.h"
 
 struct Waits {
   using Time = std::chrono::milliseconds;
@@ -25,17 +26,3 @@ struct Waits {
   Time shutterAnswer{80'000};  // for all others
 };
 inline Waits waits;
-
-// A time limit that several steps share.
-class Deadline {
- public:
-  using Clock = std::chrono::steady_clock;
-
-  explicit Deadline(Waits::Time limit) : end_(Clock::now() + limit) {}
-  bool passed() const { return Clock::now() >= end_; }
-  // At least 1 ms: 0 means "no limit" to a port.
-  Waits::Time left() const { return std::max(Waits::Time(1), std::chrono::ceil<Waits::Time>(end_ - Clock::now())); }
-
- private:
-  Clock::time_point end_;
-};

@@ -7,15 +7,16 @@
 #include <array>
 #include <filesystem>
 #include <fstream>
+#include <limits>
 #include <mutex>
 #include <optional>
 
 #include "platform/bytes.h"
+#include "platform/deadline.h"
 #include "platform/text.h"
 
 namespace fs = std::filesystem;
 using std::chrono::milliseconds;
-using Clock = std::chrono::steady_clock;
 
 namespace attached_usb {
 namespace {
@@ -64,22 +65,6 @@ std::optional<BulkInterface> bulkInterfaceOf(libusb_device* device) {
   return std::nullopt;
 }
 
-// What is left of a limit, as libusb wants it: 0 waits for ever.
-class Deadline {
- public:
-  explicit Deadline(milliseconds limit) : limited_(limit > milliseconds(0)), end_(Clock::now() + limit) {}
-  bool over() const { return limited_ && Clock::now() >= end_; }
-  unsigned left() const {
-    if (!limited_) return 0;
-    return static_cast<unsigned>(
-        std::max<std::int64_t>(1, std::chrono::ceil<milliseconds>(end_ - Clock::now()).count()));
-  }
-
- private:
-  bool limited_;
-  Clock::time_point end_;
-};
-
 bool writeAttribute(const fs::path& file, std::string_view value) {
   std::ofstream attribute(file);
   return attribute && attribute.write(value.data(), static_cast<std::streamsize>(value.size())).flush();
@@ -112,28 +97,28 @@ class Port final : public UsbPort {
 
   // Parts of whole packets don't end the transfer, and no empty packet follows: the control frame told the length.
   Transfer write(std::span<const Byte> head, std::span<const Byte> data, milliseconds limit) override {
-    const Deadline deadline(limit);
-    if (data.empty()) return send(head, deadline);
+    const Deadline end(limit);
+    if (data.empty()) return send(head, end);
     std::vector<Byte> first(head.begin(), head.end());
     const std::size_t fill = std::min(data.size(), packet_.size() - head.size() % packet_.size());
     first.insert(first.end(), data.begin(), data.begin() + static_cast<std::ptrdiff_t>(fill));
-    Transfer sent = send(first, deadline);
+    Transfer sent = send(first, end);
     if (sent.end != Transfer::End::Full) return sent;
-    sent = send(data.subspan(fill), deadline);
+    sent = send(data.subspan(fill), end);
     return {first.size() + sent.count, sent.end};
   }
 
   // Only whole packets are asked for, since data that doesn't fit is lost. What the caller has no room for waits
   // in `packet_` for the next read.
   Transfer read(std::span<Byte> room, milliseconds limit) override {
-    const Deadline deadline(limit);
+    const Deadline end(limit);
     std::size_t count = takeKept(room);
     while (count < room.size()) {
       if (count > 0 && ended_) return {count, Transfer::End::OfTransfer};
       const auto left = room.subspan(count);
       const std::size_t whole = left.size() / packet_.size() * packet_.size();
       const auto target = whole ? left.first(whole) : std::span(packet_);
-      const auto [got, error] = transfer(bulk_.in, target, deadline);
+      const auto [got, error] = transfer(bulk_.in, target, end);
       ended_ = !error && got < target.size();
       if (whole) {
         count += got;
@@ -142,7 +127,7 @@ class Port final : public UsbPort {
         count += takeKept(left);
       }
       if (error && count < room.size()) return {count, endOf(error)};
-      if (count == 0 && deadline.over()) return {0, Transfer::End::TimeOut};  // only empty transfers came
+      if (count == 0 && end.passed()) return {0, Transfer::End::TimeOut};  // only empty transfers came
     }
     return {count, Transfer::End::Full};
   }
@@ -176,21 +161,22 @@ class Port final : public UsbPort {
     int error;
   };
 
-  Transfer send(std::span<const Byte> bytes, const Deadline& deadline) {
+  Transfer send(std::span<const Byte> bytes, const Deadline& end) {
     std::size_t sent = 0;
     while (sent < bytes.size()) {
       const auto part = bytes.subspan(sent, std::min(kLargestWrite, bytes.size() - sent));
-      const auto [count, error] = transfer(bulk_.out, {const_cast<Byte*>(part.data()), part.size()}, deadline);
+      const auto [count, error] = transfer(bulk_.out, {const_cast<Byte*>(part.data()), part.size()}, end);
       sent += count;
       if (error || count < part.size()) return {sent, endOf(error)};
     }
     return {sent, Transfer::End::Full};
   }
 
-  Result transfer(Byte endpoint, std::span<Byte> bytes, const Deadline& deadline) {
+  Result transfer(Byte endpoint, std::span<Byte> bytes, const Deadline& end) {
     int count = 0;
+    const auto limit = std::min<std::int64_t>(end.left().count(), std::numeric_limits<unsigned>::max());
     const int error = libusb_bulk_transfer(handle_.get(), endpoint, bytes.data(), static_cast<int>(bytes.size()),
-                                           &count, deadline.left());
+                                           &count, static_cast<unsigned>(limit));
     return {static_cast<std::size_t>(count), error};
   }
 

@@ -240,6 +240,7 @@ int main(int argc, char** argv) {
   if (!::getenv("LD_PRELOAD")) {
     ::setenv("LD_PRELOAD", "libumockdev-preload.so.0", 1);
     ::setenv("ASAN_OPTIONS", "verify_asan_link_order=0", 1);
+    ::setenv("TSAN_OPTIONS", "ignore_noninstrumented_modules=1", 1);  // the pretence has threads of its own
     ::execv("/proc/self/exe", argv);
   }
   testing::InitGoogleTest(&argc, argv);

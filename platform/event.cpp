@@ -8,13 +8,15 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdint>
+#include <limits>
 #include <system_error>
 #include <vector>
 
 using std::chrono::milliseconds;
-using Clock = std::chrono::steady_clock;
 
 namespace {
+
+constexpr milliseconds kLongestPoll(std::numeric_limits<int>::max());
 
 Descriptor required(int fd, const char* what) {
   if (fd < 0) throw std::system_error(errno, std::generic_category(), what);
@@ -26,15 +28,14 @@ Descriptor required(int fd, const char* what) {
 int waitForAny(std::span<const int> descriptors, milliseconds limit) {
   std::vector<pollfd> waits;
   for (const int descriptor : descriptors) waits.push_back({descriptor, POLLIN, 0});
-  const auto end = Clock::now() + limit;
+  const Deadline end(limit);
   while (true) {
-    const int ready =
-        ::poll(waits.data(), waits.size(), limit < milliseconds(0) ? -1 : static_cast<int>(limit.count()));
+    // A number that `poll` can hold; negative: for ever.
+    const int ready = ::poll(waits.data(), waits.size(), static_cast<int>(std::min(limit, kLongestPoll).count()));
     for (std::size_t i = 0; ready > 0 && i < waits.size(); ++i)
       if (waits[i].revents) return static_cast<int>(i);
-    if (ready == 0 || errno != EINTR) return -1;
-    if (limit >= milliseconds(0))
-      limit = std::max(milliseconds(0), std::chrono::ceil<milliseconds>(end - Clock::now()));
+    if (ready < 0 ? errno != EINTR : end.passed()) return -1;
+    if (limit >= milliseconds(0)) limit = end.left();
   }
 }
 

@@ -5,9 +5,8 @@
 #include <initializer_list>
 #include <span>
 
+#include "platform/deadline.h"
 #include "platform/files.h"
-
-constexpr auto kNoLimit = std::chrono::milliseconds(-1);
 
 // The place of the first descriptor that can be read, or -1 when the time is over.
 int waitForAny(std::span<const int> descriptors, std::chrono::milliseconds limit = kNoLimit);

@@ -11,7 +11,6 @@
 
 namespace fs = std::filesystem;
 using std::chrono::milliseconds;
-using Clock = std::chrono::steady_clock;
 
 namespace {
 
@@ -76,12 +75,9 @@ bool LocalSocket::write(std::span<const std::uint8_t> bytes) const {
 }
 
 bool LocalSocket::read(std::span<std::uint8_t> bytes, milliseconds limit) const {
-  const auto end = Clock::now() + limit;
+  const Deadline end(limit);
   while (!bytes.empty()) {
-    if (limit >= milliseconds(0)) {
-      const auto left = std::chrono::ceil<milliseconds>(end - Clock::now());
-      if (waitForAny({descriptor_.get()}, std::max(left, milliseconds(0))) < 0) return false;
-    }
+    if (limit >= milliseconds(0) && waitForAny({descriptor_.get()}, end.left()) < 0) return false;
     const ssize_t got = ::recv(descriptor_.get(), bytes.data(), bytes.size(), 0);
     if (got < 0 && errno == EINTR) continue;
     if (got <= 0) return false;

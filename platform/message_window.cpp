@@ -9,7 +9,6 @@
 #include <optional>
 
 using std::chrono::milliseconds;
-using Clock = std::chrono::steady_clock;
 
 namespace {
 
@@ -126,15 +125,14 @@ void handleWaiting() {
 }
 
 bool runUntil(const std::function<bool()>& done, milliseconds limit) {
-  const auto end = Clock::now() + limit;
+  const Deadline end(limit);
   while (!done()) {
     if (const auto queued = ownQueue()->pop()) {
       handle(*queued);
       continue;
     }
-    const auto left = limit < milliseconds(0) ? kNoLimit : std::chrono::ceil<milliseconds>(end - Clock::now());
-    if (limit >= milliseconds(0) && left <= milliseconds(0)) return false;
-    waitForAny({descriptor()}, left);
+    if (end.passed()) return false;
+    waitForAny({descriptor()}, end.left());
   }
   return true;
 }

@@ -10,10 +10,10 @@
 #include <iterator>
 #include <string>
 
+#include "platform/deadline.h"
 #include "platform/text.h"
 
 using std::chrono::milliseconds;
-using Clock = std::chrono::steady_clock;
 
 namespace {
 
@@ -44,11 +44,11 @@ bool configure(int fd, const SerialPort::Line& line) {
 }
 
 // Waits until the line can be read or written. False: errno is 0 when the time is over.
-bool await(int fd, short what, Clock::time_point end) {
+bool await(int fd, short what, const Deadline& end) {
+  if (fd < 0) return errno = EBADF, false;
   pollfd wait{fd, what, 0};
   for (;;) {
-    const auto left = std::chrono::ceil<milliseconds>(end - Clock::now()).count();
-    const int ready = ::poll(&wait, 1, static_cast<int>(std::max<std::int64_t>(left, 0)));
+    const int ready = ::poll(&wait, 1, static_cast<int>(end.left().count()));
     if (ready > 0 && (wait.revents & what)) return true;
     if (ready < 0 && errno == EINTR) continue;
     if (ready >= 0) errno = ready ? EIO : 0;
@@ -75,7 +75,7 @@ bool SerialPort::open(std::string_view name, const Line& line) {
 }
 
 bool SerialPort::write(std::span<const std::uint8_t> bytes, milliseconds limit) {
-  const auto end = Clock::now() + limit;
+  const Deadline end(limit);
   while (!bytes.empty()) {
     if (!await(descriptor_.get(), POLLOUT, end)) return false;
     const ssize_t count = ::write(descriptor_.get(), bytes.data(), bytes.size());
@@ -86,7 +86,7 @@ bool SerialPort::write(std::span<const std::uint8_t> bytes, milliseconds limit) 
 }
 
 std::size_t SerialPort::read(std::span<std::uint8_t> room, milliseconds limit) {
-  if (!await(descriptor_.get(), POLLIN, Clock::now() + limit)) return 0;
+  if (!await(descriptor_.get(), POLLIN, Deadline(limit))) return 0;
   const ssize_t count = ::read(descriptor_.get(), room.data(), room.size());
   if (count == 0) errno = EIO;
   return static_cast<std::size_t>(std::max<ssize_t>(count, 0));

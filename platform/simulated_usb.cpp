@@ -18,6 +18,7 @@ namespace {
 
 // Replies come at once, or when the time-out that the question carries is over.
 constexpr milliseconds kReplyLimit(5000);
+constexpr milliseconds kLongestLimit(0xFFFF'FFFF);  // that a question can carry
 
 struct Connection {
   LocalSocket socket;
@@ -53,17 +54,17 @@ class Port final : public UsbPort {
 
   Transfer write(std::span<const std::uint8_t> head, std::span<const std::uint8_t> data, milliseconds limit) override {
     std::array<std::uint8_t, 4> taken{};
-    const Reply reply = ask(out_, head, taken, limit > milliseconds(0) ? limit + kReplyLimit : kNoLimit, data);
+    const Reply reply = ask(out_, head, taken, limit + kReplyLimit, data);
     if (!reply.came) return {0, Transfer::End::Gone};
     return {numberAt(taken, 0, 4), reply.state == kGood ? Transfer::End::Full : Transfer::End::TimeOut};
   }
 
   Transfer read(std::span<std::uint8_t> room, milliseconds limit) override {
-    const bool limited = limit > milliseconds(0);
+    limit = std::clamp(limit, milliseconds(1), kLongestLimit);
     std::array<std::uint8_t, 8> question{};
     putNumber(question, 0, 4, static_cast<std::uint32_t>(room.size()));
-    putNumber(question, 4, 4, limited ? static_cast<std::uint32_t>(limit.count()) : 0);
-    const Reply reply = ask(in_, question, room, limited ? limit + kReplyLimit : kNoLimit);
+    putNumber(question, 4, 4, static_cast<std::uint32_t>(limit.count()));
+    const Reply reply = ask(in_, question, room, limit + kReplyLimit);
     if (!reply.came) return {0, Transfer::End::Gone};
     constexpr Transfer::End kEnds[] = {Transfer::End::Full, Transfer::End::OfTransfer, Transfer::End::TimeOut};
     return {reply.count, kEnds[std::min<std::size_t>(reply.state, kTimeOut)]};
@@ -76,14 +77,14 @@ class Port final : public UsbPort {
   }
 
  private:
-  // A reply that is late or doesn't fit ends the port, so that it can't be taken for the next one.
+  // A reply that is late or doesn't fit ends the whole port, so that it can't be taken for the next one.
   Reply ask(Connection& connection, std::span<const std::uint8_t> question, std::span<std::uint8_t> room,
             milliseconds limit, std::span<const std::uint8_t> more = {}) {
     const std::lock_guard lock(connection.mutex);
     const LocalSocket& socket = connection.socket;
     std::array<std::uint8_t, 5> head{};  // length and state
     putNumber(head, 0, 4, static_cast<std::uint32_t>(question.size() + more.size()));
-    if (socket.write(std::span(head).first(4)) && socket.write(question) && socket.write(more) &&
+    if (!gone_ && socket.write(std::span(head).first(4)) && socket.write(question) && socket.write(more) &&
         socket.read(head, limit)) {
       const std::size_t count = numberAt(head, 0, 4) - std::size_t{1};
       if (count <= room.size() && socket.read(room.first(count), kReplyLimit)) return {true, head[4], count};

@@ -57,6 +57,11 @@ TEST(Event, StaysSetUntilReset) {
   EXPECT_TRUE(event.isSet());
   event.reset();
   EXPECT_FALSE(event.wait(milliseconds(1)));
+  std::jthread other([&] {
+    std::this_thread::sleep_for(milliseconds(5));
+    event.set();
+  });
+  EXPECT_TRUE(event.wait(milliseconds(1LL << 32))) << "longer than the system's own waits";
 }
 
 TEST(Worker, StopWaitsForTheJobAndDropsTheRest) {

@@ -46,8 +46,7 @@ class UsbPort {
   // Before `write` and `read`: one process at a time. False: another one has it.
   virtual bool claim() = 0;
   virtual void release() = 0;
-  // One transfer of a head and its data: images of many megabytes go out from where they lie. A limit of 0 waits for
-  // ever.
+  // One transfer of a head and its data: images of many megabytes go out from where they lie.
   virtual Transfer write(std::span<const std::uint8_t> head, std::span<const std::uint8_t> data,
                          std::chrono::milliseconds limit) = 0;
   Transfer write(std::span<const std::uint8_t> frame, std::chrono::milliseconds limit) {

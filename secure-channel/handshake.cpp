@@ -286,7 +286,8 @@ SecureReply SecureSession::Run::openAnswer(SecureReply reply) {
     const char status = headOf(reply.frame).status;
     if (options_.hostIdentity && !isSuccess(status)) {
       trace(Trace::Step, formatted("No update ep random number(%c)", status));
-      return reply;  // in the clear
+      if (isDeviceError(status)) session_.reset();  // the device may have no session any more
+      return reply;                                 // in the clear
     }
     const auto opened = open(reply.frame);
     if (opened == Opened::Good) return reply;

@@ -8,7 +8,6 @@
 
 namespace fs = std::filesystem;
 using std::chrono::milliseconds;
-using Clock = std::chrono::steady_clock;
 
 namespace {
 
@@ -119,11 +118,9 @@ std::optional<UsbEndpoint::Reply> Plug::ask(Byte pipe, const Connection& connect
 std::optional<UsbEndpoint::Reply> Plug::read(const Connection& connection, std::span<const Byte> question) {
   const auto room = numberAt(question, 0, 4);
   const milliseconds limit(numberAt(question, 4, 4));
-  const auto end = Clock::now() + limit;
+  const Deadline end(limit == milliseconds(0) ? kNoLimit : limit);
   while (true) {
-    const auto left = std::max(milliseconds(0), std::chrono::ceil<milliseconds>(end - Clock::now()));
-    const int what = waitForAny({connection.socket.descriptor(), endpoint_.answers().descriptor()},
-                                limit == milliseconds(0) ? kNoLimit : left);
+    const int what = waitForAny({connection.socket.descriptor(), endpoint_.answers().descriptor()}, end.left());
     if (what == 0) return std::nullopt;
     if (what < 0) return UsbEndpoint::Reply{simulated_usb::kTimeOut};
     if (auto piece = endpoint_.read(room)) return piece;

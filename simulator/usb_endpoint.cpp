@@ -230,9 +230,8 @@ void UsbEndpoint::restart(milliseconds away) {
 
 void UsbEndpoint::comeBack() {
   const std::lock_guard lock(mutex_);
-  if (!away_) return;
+  if (!presentNow()) moved_.set();
   away_ = false;
-  moved_.set();
 }
 
 void UsbEndpoint::moveAway(milliseconds away) {

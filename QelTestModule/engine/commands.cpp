@@ -59,8 +59,9 @@ std::optional<TRAN_DATA_EX> CQelTestModule_BL::build(int unit, const CommandKey&
 }
 
 // Direct: true when the unit answered. Queued: true when the command could be built.
-bool CQelTestModule_BL::send(int unit, const CommandKey& key) {
+bool CQelTestModule_BL::send(int unit, const CommandKey& key, std::unique_lock<std::mutex> filling) {
   auto data = build(unit, key);
+  if (filling) filling.unlock();
   if (!data) return false;
   const Unit& to = *unitOf(unit);
   auto restart = restartAfter(*to.row, key);
@@ -97,10 +98,11 @@ int CQelTestModule_BL::DownloadBin(const std::string& file, const std::string& b
   if (!program || !isFileFor(row, program->code, name) || !isForVariant(unit, name)) return kDownloadRefused;
   const auto* command = unit.store->findCommand('A', program->code, program->program);
   if (!command || image->size() + command->bytes().size() > kLongestFrame) return kDownloadRefused;
+  std::unique_lock filling(filling_);
   command->record->clear();
   if (program->told) fill(command->bytes(), row.downloadFill, program->program, image->size());
   row.store->image(*unit.store, program->code) = std::move(*image);
-  if (send(number, {'A', program->code, program->program, row.downloadSC1})) return kDownloadSent;
+  if (send(number, {'A', program->code, program->program, row.downloadSC1}, std::move(filling))) return kDownloadSent;
   return queued_ ? kDownloadRefused : kDownloadUnanswered;
 }
 
@@ -137,9 +139,10 @@ bool CQelTestModule_BL::sendTraceLog() {
   const auto [code, type] = main_.row->trace;
   const auto* command = main_.store->findCommand('A', code, type);
   if (!command) return false;
+  std::unique_lock filling(filling_);
   command->record->clear();
   if (main_.row->traceByte) command->bytes()[kBytePlace] = main_.row->traceByte;
-  return send(kMainUnit, {'A', code, type});
+  return send(kMainUnit, {'A', code, type}, std::move(filling));
 }
 
 int CQelTestModule_BL::VersionRead(Byte unit) {
@@ -153,9 +156,10 @@ bool CQelTestModule_BL::sendVersionRead(int unit) {
   const auto [code, type] = to->row->version;
   const auto* command = to->store->findCommand('A', code, type);
   if (!command) return false;
+  std::unique_lock filling(filling_);
   command->record->clear();
   fill(command->bytes(), to->row->versions->command);
-  if (!send(unit, {'A', code, type})) return false;
+  if (!send(unit, {'A', code, type}, std::move(filling))) return false;
   if (unit == kMainUnit) sendTraceLog();
   return true;
 }

@@ -142,6 +142,7 @@ TEST_F(Engine, DrivesARecyclerAndItsChecker) {
                                       "4414000003000000000000000054000046"
                                       "49524d57415245"}));
   EXPECT_EQ(engine.GetStatusCode(1, 'A', 'D', 0, 0), 'O');
+  EXPECT_EQ(engine.GetErrorCode(1, 'A', 'D', 0, 0), "5000000") << "the engine gives it as it stands";
 
   EXPECT_TRUE(until(WM_TM_MAIN_CLOSE) && until(WM_TM_MAIN_OPEN));
   EXPECT_EQ(run([&] { return engine.DownloadBin(file("any.db"), "bc", "EPDB"); }), kDownloadSent);
@@ -274,6 +275,24 @@ TEST_F(Engine, TheQueueWaitsUntilADeviceHasRestarted) {
   EXPECT_TRUE(until(WM_TM_MAIN_CLOSE) && until(WM_TM_MAIN_OPEN));
   EXPECT_TRUE(until(WM_TM_MAIN_RECV) && until(WM_TM_MAIN_RECV)) << "version and trace log";
   EXPECT_EQ(device.main.runs('D') + device.main.runs('V') + device.main.runs('L'), 3);
+}
+
+TEST_F(Engine, DownloadsOfTwoThreadsKeepTheirImages) {
+  Recycler device(root / "usb");
+  device.marsk.restarts = false;
+  engine.waits.leaving = milliseconds(1);
+  ASSERT_TRUE(connect(1));
+  constexpr int kEach = 10;
+  std::vector<std::jthread> threads;
+  for (const char letter : {'a', 'b'})
+    threads.emplace_back([&, path = file(std::string("gaddow main ") + letter, std::string(100'000, letter))] {
+      for (int i = 0; i < kEach; ++i) EXPECT_EQ(engine.DownloadBin(path, "MAIN", ""), 0);
+    });
+  ASSERT_TRUE(becomes([&] { return device.main.runs('D') == 2 * kEach; }));
+  const auto all = device.main.requests();
+  for (const Byte letter : {'a', 'b'})
+    EXPECT_EQ(std::ranges::count_if(all, [&](auto& r) { return r.bytes.size() > 1000 && r.bytes.back() == letter; }),
+              kEach);
 }
 
 TEST_F(Engine, TheVersionAnswerDecidesAboutEncryption) {

@@ -50,7 +50,7 @@ int CQelTestModule_BL::Initialize(const std::string& model, const std::string& s
   initialized_ = true;
   queued_ = queue != 0;
   window_.emplace([this](const Message& message) { return message.number == WM_USB_NOTIFY ? takeResults() : 0; });
-  sender_ = std::make_shared<CommandSender>(
+  sender_ = std::make_unique<CommandSender>(
       CommandSender::Hooks{.write = [this](auto& command) { return write(command); },
                            .succeeded =
                                [this](int unit, const auto& command) {

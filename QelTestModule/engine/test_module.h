@@ -11,6 +11,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <shared_mutex>
 #include <string>
@@ -124,7 +125,8 @@ class CQelTestModule_BL {
   const Unit* unitOf(int number) const { return const_cast<CQelTestModule_BL*>(this)->unitOf(number); }
 
   // commands.cpp
-  bool send(int unit, const CommandKey& key);
+  // `filling` is what the caller holds since it began to fill the record; it ends when the frame is built.
+  bool send(int unit, const CommandKey& key, std::unique_lock<std::mutex> filling = {});
   std::optional<TRAN_DATA_EX> build(int unit, const CommandKey& key);
   bool write(TRAN_DATA_EX& command);
   bool isForVariant(const Unit& unit, const std::string& file) const;
@@ -150,13 +152,14 @@ class CQelTestModule_BL {
 
   // Held by calls that use units and stores; `Finalize` waits for them.
   mutable std::shared_mutex life_;
+  std::mutex filling_;  // else a frame could take the image or the fields of another thread's command
   std::atomic<bool> initialized_ = false;
   bool queued_ = true;
   std::atomic<int> client_ = 0;
   Unit main_, checker_;
   UsbTransport usb_;
   std::optional<MessageWindow> window_;
-  std::shared_ptr<CommandSender> sender_;
+  std::unique_ptr<CommandSender> sender_;
 
   std::atomic<Byte> lastStatus_ = 0;
   std::atomic<Byte> eepromMode_ = 0;  // 'R' or 'W' of the last EEPROM command that went out

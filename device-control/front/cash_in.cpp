@@ -48,8 +48,11 @@ int CQelVornDev::refusalOfCashIn(const DeviceView::Picture& picture) const {
 
 ServiceReply CQelVornDev::OnCimCashInStart(const WFSCIMCASHINSTART& request) {
   if (const int result = refusal(kCim); result != 0) return result;
-  if (view_.refresh().record->cashIn.status == kCashInActive)
-    return refuse(xfs::kCimCashInActive, "CIM is already in the cash-in state");
+  const auto picture = view_.refresh();
+  const int last = picture.record->cashIn.status;
+  if (last == kCashInActive) return refuse(xfs::kCimCashInActive, "CIM is already in the cash-in state");
+  if (last == kCashInUnknown && picture.status.cashInStacker != 0)
+    return refuse(xfs::kHardwareError, "Items of an unfinished cash-in lie in the escrow: retract them first");
   position_.closeWhenEmpty(false);
   if (const int result = closeForgottenShutter(); result != 0) return result;
   for (const auto position : {request.fwOutputPosition, request.fwInputPosition})
@@ -70,9 +73,9 @@ ServiceReply CQelVornDev::OnCimCashIn() {
   if (picture.status.cashInStacker == 2) return refuse(xfs::kCimTooManyItems, "cash-in stacker full");
   if (!picture.isOnline()) return refuse(xfs::kHardwareError, "device inoperable!");
 
-  Insertion insertion;
+  Insertion insertion({programs_, host_, *recycler_, events_, view_, position_, waits_});
   if (!CustomerPosition::isShutterOurs(options_)) {
-    if (const auto answer = checkApplicationsShutter()) return *answer;
+    if (const auto answer = checkApplicationsShutter(insertion)) return *answer;
     return count(insertion);
   }
   if (picture.status.output.status != 0) return refuse(xfs::kCimPositionNotEmpty, "output position not empty");
@@ -80,14 +83,14 @@ ServiceReply CQelVornDev::OnCimCashIn() {
   if (const int result = recycler_->OpenShutter(kForInsertion, false); result != 0)
     return refuse(result, "Failed to OpenShutter");
   events_.attach(1317);
-  if (const auto answer = awaitNotes(insertion)) return *answer;
+  if (const auto answer = insertion.awaitNotes()) return *answer;
   return count(insertion);
 }
 
 // The application has closed the shutter over the notes, or should have. Nothing: they can be counted.
-std::optional<int> CQelVornDev::checkApplicationsShutter() {
+std::optional<int> CQelVornDev::checkApplicationsShutter(Insertion& insertion) {
   if (recycler_->CashInSkewNote(0)) {
-    tellSkewed();
+    insertion.tellSkewed();
     if (options_.GetShutterControl4CIM() & kCloseAfterCashIn) position_.closeWhenEmpty(true);
     return 0;
   }
@@ -106,19 +109,18 @@ ServiceReply CQelVornDev::count(Insertion& insertion) {
   if (!before.isOnline()) return refuse(xfs::kHardwareError, "device inoperable!!!");
   if ((!ours || !recycler_->IsSupportCheckShutter4Count()) &&
       recycler_->GetShutterStatus(Shutter::Inner) == kShutterOpen) {
-    const bool broken = ours && ReopenAfterRefusal(insertion) != 0;
+    const bool broken = ours && insertion.ReopenAfterRefusal() != 0;
     return refuse(broken ? xfs::kHardwareError : xfs::kCimShutterNotClosed, "application didn`t close shutter.");
   }
   if (before.status.input.status == 0) {
     events_.attachAtSlot(1307);
-    const int ending = ours ? endingOfCommand() : 0;
+    const int ending = ours ? insertion.ending() : 0;
     return refuse(ending != 0 ? ending : xfs::kCimNoItems, "No items to cash-in.");
   }
-  if (ours && insertion.ending == 0 && options_.IsCashInCancel() && programs_.isCancelRequested())
-    return giveBackAfterCancel(insertion).answer;
+  if (ours && options_.IsCashInCancel() && programs_.isCancelRequested()) return insertion.giveBackAfterCancel();
   position_.takeOver();
   NOTENUMBERLIST notes;
-  int result = recycler_->CashIn(notes, insertion.closeRequired);
+  int result = recycler_->CashIn(notes, insertion.isCloseRequired());
   auto after = view_.refresh();
   if (result == xfs::kHardwareError && options_.GetAutoRecoveryCashInbySP() == 1 && recycler_->GetStatusFlags() == 0 &&
       recycler_->GetRecoveryState()) {
@@ -133,28 +135,33 @@ ServiceReply CQelVornDev::count(Insertion& insertion) {
   if (result != 0) return {result, std::move(out)};
 
   if (after.status.output.status != 0)
-    result = giveRefusedBack(after.status.cashInStacker == 2);
+    result = giveRefusedBack(insertion, after.status.cashInStacker == 2);
   else if (after.record->cashIn.refused > before.record->cashIn.refused)
     result = refuse(xfs::kHardwareError, "CSM is empty but there are refuse notes");
   return {result, std::move(out)};
 }
 
-int CQelVornDev::giveRefusedBack(bool full) {
+// Opens the slot over notes that come back.
+int CQelVornDev::handBack() {
+  if (const int result = recycler_->OpenShutter(kHandBack, false); result != 0)
+    return refuse(result, "Failed to OpenShutter");
+  events_.attachAtSlot(1310);
+  return 0;
+}
+
+int CQelVornDev::giveRefusedBack(Insertion& insertion, bool full) {
   constexpr int kInvalidNote = 2, kStackerFull = 6;
   events_.attach(1309, JsonOut{{"usReason", full ? kStackerFull : kInvalidNote}});
   if (!CustomerPosition::isShutterOurs(options_)) {
     if (options_.GetShutterControl4CIM() & kCloseAfterCashIn) position_.closeWhenEmpty(true);
     return 0;
   }
-  if (const int result = recycler_->OpenShutter(kHandBack, false); result != 0)
-    return refuse(result, "Failed to OpenShutter");
-  events_.attachAtSlot(1310);
-  int result = 0;
+  int result = handBack();
+  if (result != 0) return result;
   if (options_.IsWaitForCashTaken())
     position_.leaveToCustomer();
   else
-    result =
-        waitForRemoval({.reopenWith = kPlain, .endsOnCancel = true, .checksDevice = options_.IsHWErrorIfCloseFail()});
+    result = insertion.awaitRemovalOfRefused();
   return result == 0 && full && options_.IsCashInTooManyItems() ? xfs::kCimTooManyItems : result;
 }
 
@@ -237,10 +244,8 @@ ServiceReply CQelVornDev::OnCimCashInRollback() {
     out = changedUnits(before, after);
     tellItemInfo();
     if (result == 0 && ours && !isSlotFree(after.status)) {
-      result = recycler_->OpenShutter(kHandBack, false);
-      if (result != 0) refuse(result, "Failed to OpenShutter");
-      events_.attachAtSlot(1310);
-      position_.leaveToCustomer();
+      result = handBack();
+      if (result == 0) position_.leaveToCustomer();
     }
   } else {
     TraceNormal(kTag, "No items to rollback");

@@ -144,6 +144,13 @@ TEST(CashIn, GivesBack) {
   EXPECT_EQ(payIn.terminal.result(1307), 0);
   EXPECT_EQ(payIn.unit(1)["ulCount"], 1000);
 
+  PayIn stuck(1);
+  EXPECT_EQ(stuck.terminal.answer(stuck.beginCashIn(kGiven))["result"], 0);
+  stuck.terminal.heard();
+  stuck.recycler().failNext(Movement::OpenShutter, {.result = -14});
+  EXPECT_EQ(stuck.terminal.result(1304), -14);
+  EXPECT_EQ(stuck.terminal.heard(), (Words{"system 1"}));  // nothing within reach yet
+
   PayIn nothing;
   EXPECT_EQ(nothing.terminal.result(1302), -1316);
   EXPECT_EQ(nothing.terminal.result(1303), -1316);
@@ -227,9 +234,18 @@ TEST(CashIn, AFailedEndIsNoEnd) {
 TEST(CashIn, AShutterThatNeverClosesIsAnError) {
   PayIn payIn(1, {{keys::kShutter, "dwCloseShutter4ERRCount", 2}});
   payIn.recycler().failNext(Movement::CloseShutter, {.result = -14}, 3);
+    EXPECT_EQ(payIn.terminal.result(1301, Json::object()), -14);  // else the next customer would pay in on top
   const auto counting = payIn.beginCashIn(kGiven);
   EXPECT_EQ(payIn.terminal.answer(counting)["result"], -14);
   EXPECT_EQ(payIn.terminal.heard(), (Words{"1311", "system 1"}));
+
+  PayIn refused;  // the dispenser's retract takes the refused note, and the escrow with it
+  refused.recycler().refuseNext({{kFifty, 1}});
+  refused.putIn(kGiven);
+  EXPECT_EQ(refused.terminal.result(1302), 0);
+  refused.recycler().failNext(Movement::Retract, {.result = -14});
+  EXPECT_EQ(refused.terminal.result(305, area), -14);
+  EXPECT_EQ(refused.state(), 4);
   EXPECT_EQ(payIn.terminal.ask(1301)["lpszExtra"]["ErrorCode"], "95D1319");
   EXPECT_EQ(Settings::ofInstallation().text(keys::kErrorCode, "Vorn"), "95D0014");
 }
@@ -286,6 +302,61 @@ TEST(CashIn, Refuses) {
   EXPECT_EQ(terminal.heard(), (Words{"system 1"}));
 }
 
+double processorSeconds() {
+  timespec time{};
+  ::clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
+
+// The customer may take his time: the process sleeps.
+TEST(CashIn, WaitingCostsNothing) {
+  HostedRecycler service({{keys::kCommon, "dwShutterControl4CIM", 1}}, {}, FrontWaits());
+  Terminal terminal;
+  terminal.open();
+  terminal.result(1301, Json::object());
+  const auto counting = terminal.request({{"do", "execute"}, {"command", 1302}, {"timeout", 1000}});
+  const double before = processorSeconds();
+  EXPECT_EQ(terminal.answer(counting)["result"], -48);
+  EXPECT_LT(processorSeconds() - before, 0.1);
+}
+
+TEST(CashIn, QuestionsWaitForNoCustomer) {
+  const milliseconds reading(500);
+  HostedRecycler service({{keys::kCommon, "dwShutterControl4CIM", 1}}, {.signature = reading});
+  Terminal terminal;
+  terminal.open();
+  terminal.result(1301, Json::object());
+  const auto counting = terminal.request({{"do", "execute"}, {"command", 1302}});
+  const auto signature =
+      terminal.request({{"do", "info"}, {"category", 1309}, {"in", {{"usLevel", 2}, {"usIndex", 0}}}});
+  std::vector<std::chrono::nanoseconds> delays;
+  for (int i = 0; i < 21; ++i) {
+    const auto begun = std::chrono::steady_clock::now();
+    EXPECT_EQ(terminal.info(1301)["result"], 0);
+    delays.push_back(std::chrono::steady_clock::now() - begun);
+  }
+  std::ranges::sort(delays);
+  EXPECT_LT(delays[10], milliseconds(50));
+  EXPECT_EQ(terminal.answer(signature)["result"], 0);
+  const auto begun = std::chrono::steady_clock::now();
+  EXPECT_EQ(terminal.ServiceClient::ask({{"do", "cancel"}, {"request", counting}})["result"], 0);
+  EXPECT_EQ(terminal.answer(counting)["result"], -4);
+  EXPECT_LT(std::chrono::steady_clock::now() - begun, milliseconds(600));
+}
+
+// A cancelled pay-in whose notes nobody takes: the end of the service ends it, and says so.
+TEST(CashIn, TheServiceEndsOverNotesThatNobodyTakes) {
+  PayIn payIn(1, {{keys::kCommon, "dwCashInCancel", 1}, {keys::kCommon, "dwSkewDetectionTime", 10'000}});
+  payIn.recycler().showSkewedNote(1'000'000);
+  const auto counting = payIn.beginCashIn(kGiven);
+  EXPECT_TRUE(payIn.terminal.hears("1311"));
+  payIn.cancel(counting);
+  const auto begun = std::chrono::steady_clock::now();
+  payIn.service.programs().stop();
+  EXPECT_LT(std::chrono::steady_clock::now() - begun, std::chrono::seconds(2));
+  EXPECT_EQ(payIn.terminal.answer(counting)["result"], -4);
+}
+
 TEST(CashIn, Conversions) {
   NOTENUMBERLIST list;
   for (const auto& [id, count] : {std::pair(7, 1), std::pair(7, 2), std::pair(8, 3)}) list.append({id, count, 4});
@@ -303,10 +374,13 @@ TEST(CashIn, Conversions) {
   EXPECT_FALSE(changedCimUnits(*before, *now));
   now->cimUnits.units[0].ulCount = 25;
   now->cimUnits.units[1].ulCount = 5;
+  before->cimUnits.units[2].ulCount = -2;  // it gave more than it was known to hold
+  now->cimUnits.units[2].ulCount = 3;
   const auto changed = changedCimUnits(*before, *now);
-  ASSERT_TRUE(changed && changed->size() == 2);
+  ASSERT_TRUE(changed && changed->size() == 3);
   EXPECT_EQ(changed->at(0).ulCount, 15u);
   EXPECT_EQ(changed->at(1).ulCount, 0u);
+  EXPECT_EQ(changed->at(2).ulCount, 5u);
   EXPECT_FALSE(changed->at(0).lpusNoteIDs);  // individual notes, but none listed
 }
 

@@ -17,10 +17,10 @@ std::string text(const Text<size>& text) {
   return printable(text.view());
 }
 
-WFSCDMPHCU cdmPhysical(const PCUINFO& unit, bool counts) {
-  if (!counts) return {.lpPhysicalPositionName = text(unit.szPositionName), .cUnitID = text(unit.szUnitID)};
+PhysicalCashUnit physicalOf(const PCUINFO& unit) {
   return {.lpPhysicalPositionName = text(unit.szPositionName),
           .cUnitID = text(unit.szUnitID),
+          .ulCashInCount = count(unit.ulCashInCount),
           .ulInitialCount = count(unit.ulInitialCount),
           .ulCount = count(unit.ulCount),
           .ulRejectCount = count(unit.ulRejectCount),
@@ -32,24 +32,30 @@ WFSCDMPHCU cdmPhysical(const PCUINFO& unit, bool counts) {
           .ulRetractedCount = count(unit.ulRetractedCount)};
 }
 
-WFSCIMPHCU cimPhysical(const PCUINFO& unit) {
-  return {.lpPhysicalPositionName = text(unit.szPositionName),
-          .cUnitID = text(unit.szUnitID),
-          .ulCashInCount = count(unit.ulCashInCount),
-          .ulCount = count(unit.ulCount),
-          .ulMaximum = count(unit.ulMaximum),
-          .usPStatus = static_cast<std::uint16_t>(unit.usPStatus),
-          .bHardwareSensors = unit.bHardwareSensors != 0,
-          .ulInitialCount = count(unit.ulInitialCount),
-          .ulDispensedCount = count(unit.ulDispensedCount),
-          .ulPresentedCount = count(unit.ulPresentedCount),
-          .ulRetractedCount = count(unit.ulRetractedCount),
-          .ulRejectCount = count(unit.ulRejectCount)};
+CashUnit cashUnitOf(const LCUINFO& unit) {
+  CashUnit result{.usNumber = static_cast<std::uint16_t>(unit.usNumber),
+                  .cUnitID = text(unit.szUnitID),
+                  .cCurrencyID = text(unit.szCurrencyID),
+                  .ulValues = count(unit.ulValues),
+                  .ulInitialCount = count(unit.ulInitialCount),
+                  .ulCount = count(unit.ulCount),
+                  .ulRejectCount = count(unit.ulRejectCount),
+                  .ulMinimum = count(unit.ulMinimum),
+                  .ulMaximum = count(unit.ulMaximum),
+                  .bAppLock = unit.bAppLock != 0,
+                  .usStatus = static_cast<std::uint16_t>(unit.usStatus),
+                  .ulDispensedCount = count(unit.ulDispensedCount),
+                  .ulPresentedCount = count(unit.ulPresentedCount),
+                  .ulRetractedCount = count(unit.ulRetractedCount)};
+  for (const auto& physical : unit.physicalUnits) result.lppPhysical.push_back(physicalOf(physical));
+  return result;
 }
 
 constexpr int kIndividualNotes = 4;  // item type
 
-void keepDifference(U32& now, const U32& before) { now = std::max<std::int64_t>(0, now - before); }
+void keepDifference(U32& now, const U32& before) {
+  now = std::max<std::int64_t>(0, std::int64_t{counted(now)} - counted(before));
+}
 
 LCUINFO differenceOf(const LCUINFO& before, LCUINFO now) {
   keepDifference(now.ulCashInCount, before.ulCashInCount);
@@ -66,51 +72,24 @@ LCUINFO differenceOf(const LCUINFO& before, LCUINFO now) {
 }  // namespace
 
 WFSCDMCASHUNIT cdmUnitOf(const LCUINFO& unit, bool physicalCounts) {
-  WFSCDMCASHUNIT result{.usNumber = static_cast<std::uint16_t>(unit.usNumber),
-                        .usType = static_cast<std::uint16_t>(unit.fwType),
-                        .cUnitID = text(unit.szUnitID),
-                        .cCurrencyID = text(unit.szCurrencyID),
-                        .ulValues = count(unit.ulValues),
-                        .ulInitialCount = count(unit.ulInitialCount),
-                        .ulCount = count(unit.ulCount),
-                        .ulRejectCount = count(unit.ulRejectCount),
-                        .ulMinimum = count(unit.ulMinimum),
-                        .ulMaximum = count(unit.ulMaximum),
-                        .bAppLock = unit.bAppLock != 0,
-                        .usStatus = static_cast<std::uint16_t>(unit.usStatus),
-                        .ulDispensedCount = count(unit.ulDispensedCount),
-                        .ulPresentedCount = count(unit.ulPresentedCount),
-                        .ulRetractedCount = count(unit.ulRetractedCount)};
-  for (const auto& physical : unit.physicalUnits) result.lppPhysical.push_back(cdmPhysical(physical, physicalCounts));
+  WFSCDMCASHUNIT result{cashUnitOf(unit), static_cast<std::uint16_t>(unit.fwType)};
+  for (auto& physical : result.lppPhysical) {
+    if (!physicalCounts)
+      physical = {.lpPhysicalPositionName = physical.lpPhysicalPositionName, .cUnitID = physical.cUnitID};
+    physical.ulCashInCount.reset();
+  }
   return result;
 }
 
 WFSCIMCASHIN cimUnitOf(const LCUINFO& unit) {
-  WFSCIMCASHIN result{.usNumber = static_cast<std::uint16_t>(unit.usNumber),
-                      .fwType = count(unit.fwType),
-                      .fwItemType = count(unit.fwItemType),
-                      .cUnitID = text(unit.szUnitID),
-                      .cCurrencyID = text(unit.szCurrencyID),
-                      .ulValues = count(unit.ulValues),
-                      .ulCashInCount = count(unit.ulCashInCount),
-                      .ulCount = count(unit.ulCount),
-                      .ulMaximum = count(unit.ulMaximum),
-                      .usStatus = static_cast<std::uint16_t>(unit.usStatus),
-                      .bAppLock = unit.bAppLock != 0,
-                      .usCDMType = static_cast<std::uint16_t>(unit.usCDMType),
-                      .ulInitialCount = count(unit.ulInitialCount),
-                      .ulDispensedCount = count(unit.ulDispensedCount),
-                      .ulPresentedCount = count(unit.ulPresentedCount),
-                      .ulRetractedCount = count(unit.ulRetractedCount),
-                      .ulRejectCount = count(unit.ulRejectCount),
-                      .ulMinimum = count(unit.ulMinimum)};
+  WFSCIMCASHIN result{cashUnitOf(unit), count(unit.fwType), count(unit.fwItemType), count(unit.ulCashInCount),
+                      static_cast<std::uint16_t>(unit.usCDMType)};
   for (const auto& note : unit.noteNumbers)
     result.lpNoteNumberList.push_back({static_cast<std::uint16_t>(note.usNoteID), count(note.ulCount)});
   if (unit.fwItemType == kIndividualNotes && !unit.noteNumbers.empty()) {
     result.lpusNoteIDs.emplace();
     for (const auto& note : result.lpNoteNumberList) result.lpusNoteIDs->push_back(note.usNoteID);
   }
-  for (const auto& physical : unit.physicalUnits) result.lppPhysical.push_back(cimPhysical(physical));
   return result;
 }
 

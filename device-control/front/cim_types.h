@@ -1,4 +1,4 @@
-// What the cash-in service is asked and answers, as in cdm_types.h.
+// What only the cash-in service is asked and answers; the rest is in service_types.h.
 #pragma once
 
 #include <cstdint>
@@ -6,8 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "device-control/front/cdm_types.h"
-#include "device-control/front/json_fields.h"
+#include "device-control/front/service_types.h"
 
 struct WFSCIMNOTENUMBER {
   std::uint16_t usNoteID = 0;
@@ -20,161 +19,60 @@ struct WFSCIMNOTENUMBER {
 };
 using NoteNumberList = std::vector<WFSCIMNOTENUMBER>;
 
-struct WFSCIMPHCU {
-  std::string lpPhysicalPositionName;
-  std::string cUnitID;
-  std::uint32_t ulCashInCount = 0;
-  std::uint32_t ulCount = 0;
-  std::uint32_t ulMaximum = 0;
-  std::uint16_t usPStatus = 0;
-  bool bHardwareSensors = false;
-  std::uint32_t ulInitialCount = 0;
-  std::uint32_t ulDispensedCount = 0;
-  std::uint32_t ulPresentedCount = 0;
-  std::uint32_t ulRetractedCount = 0;
-  std::uint32_t ulRejectCount = 0;
-
-  void fields(JsonFields& json) {
-    json("lpPhysicalPositionName", lpPhysicalPositionName);
-    json("cUnitID", cUnitID);
-    json("ulCashInCount", ulCashInCount);
-    json("ulCount", ulCount);
-    json("ulMaximum", ulMaximum);
-    json("usPStatus", usPStatus);
-    json("bHardwareSensors", bHardwareSensors);
-    json("ulInitialCount", ulInitialCount);
-    json("ulDispensedCount", ulDispensedCount);
-    json("ulPresentedCount", ulPresentedCount);
-    json("ulRetractedCount", ulRetractedCount);
-    json("ulRejectCount", ulRejectCount);
-  }
-};
-
-struct WFSCIMCASHIN {
-  std::uint16_t usNumber = 0;
+struct WFSCIMCASHIN : CashUnit {
   std::uint32_t fwType = 0;
   std::uint32_t fwItemType = 0;
-  std::string cUnitID;
-  std::string cCurrencyID;
-  std::uint32_t ulValues = 0;
   std::uint32_t ulCashInCount = 0;
-  std::uint32_t ulCount = 0;
-  std::uint32_t ulMaximum = 0;
-  std::uint16_t usStatus = 0;
-  bool bAppLock = false;
   std::uint16_t usCDMType = 0;
-  std::uint32_t ulInitialCount = 0;
-  std::uint32_t ulDispensedCount = 0;
-  std::uint32_t ulPresentedCount = 0;
-  std::uint32_t ulRetractedCount = 0;
-  std::uint32_t ulRejectCount = 0;
-  std::uint32_t ulMinimum = 0;
   NoteNumberList lpNoteNumberList{};
   std::optional<std::vector<std::uint16_t>> lpusNoteIDs{};  // only of a unit for individual notes
-  std::vector<WFSCIMPHCU> lppPhysical{};
 
   void fields(JsonFields& json) {
-    json("usNumber", usNumber);
+    CashUnit::fields(json);
     json("fwType", fwType);
     json("fwItemType", fwItemType);
-    json("cUnitID", cUnitID);
-    json("cCurrencyID", cCurrencyID);
-    json("ulValues", ulValues);
     json("ulCashInCount", ulCashInCount);
-    json("ulCount", ulCount);
-    json("ulMaximum", ulMaximum);
-    json("usStatus", usStatus);
-    json("bAppLock", bAppLock);
     json("usCDMType", usCDMType);
-    json("ulInitialCount", ulInitialCount);
-    json("ulDispensedCount", ulDispensedCount);
-    json("ulPresentedCount", ulPresentedCount);
-    json("ulRetractedCount", ulRetractedCount);
-    json("ulRejectCount", ulRejectCount);
-    json("ulMinimum", ulMinimum);
     json("lpNoteNumberList", lpNoteNumberList);
     json("lpusNoteIDs", lpusNoteIDs);
-    json("lppPhysical", lppPhysical);
   }
 };
 
-struct WFSCIMSTATUS {
-  std::uint16_t fwDevice = 0;
-  std::uint16_t fwSafeDoor = 0;
+struct WFSCIMSTATUS : ServiceStatus {
   std::uint16_t fwAcceptor = 0;
-  std::uint16_t fwIntermediateStacker = 0;
   std::uint16_t fwStackerItems = 0;
   std::uint16_t fwBanknoteReader = 0;
   bool bDropBox = false;
-  std::uint16_t wDevicePosition = 0;
-  std::uint16_t usPowerSaveRecoveryTime = 0;
-  std::vector<PositionStatus> lppPositions{};
-  ExtraValues::Texts lpszExtra{};
 
   void fields(JsonFields& json) {
-    json("fwDevice", fwDevice);
-    json("fwSafeDoor", fwSafeDoor);
+    ServiceStatus::fields(json);
     json("fwAcceptor", fwAcceptor);
-    json("fwIntermediateStacker", fwIntermediateStacker);
     json("fwStackerItems", fwStackerItems);
     json("fwBanknoteReader", fwBanknoteReader);
     json("bDropBox", bDropBox);
-    json("wDevicePosition", wDevicePosition);
-    json("usPowerSaveRecoveryTime", usPowerSaveRecoveryTime);
-    json("lppPositions", lppPositions);
-    json("lpszExtra", lpszExtra);
   }
 };
 
-struct WFSCIMCAPS {
-  std::uint16_t wClass = 13;
-  std::uint16_t fwType = 0;
+struct WFSCIMCAPS : ServiceCapabilities {
   std::uint16_t wMaxCashInItems = 0;
-  bool bCompound = false;
-  bool bShutter = false;
-  bool bShutterControl = false;
-  bool bSafeDoor = false;
-  bool bCashBox = false;
   bool bRefill = false;
   std::uint16_t fwIntermediateStacker = 0;
-  bool bItemsTakenSensor = false;
   bool bItemsInsertedSensor = false;
-  std::uint16_t fwPositions = 0;
-  std::uint16_t fwExchangeType = 0;
-  std::uint16_t fwRetractAreas = 0;
-  std::uint16_t fwRetractTransportActions = 0;
-  std::uint16_t fwRetractStackerActions = 0;
   std::uint32_t dwItemInfoTypes = 0;
   bool bCompareSignatures = false;
-  bool bPowerSaveControl = false;
   bool bReplenish = false;
   std::uint16_t fwCashInLimit = 0;
-  ExtraValues::Texts lpszExtra{};
 
   void fields(JsonFields& json) {
-    json("wClass", wClass);
-    json("fwType", fwType);
+    ServiceCapabilities::fields(json);
     json("wMaxCashInItems", wMaxCashInItems);
-    json("bCompound", bCompound);
-    json("bShutter", bShutter);
-    json("bShutterControl", bShutterControl);
-    json("bSafeDoor", bSafeDoor);
-    json("bCashBox", bCashBox);
     json("bRefill", bRefill);
     json("fwIntermediateStacker", fwIntermediateStacker);
-    json("bItemsTakenSensor", bItemsTakenSensor);
     json("bItemsInsertedSensor", bItemsInsertedSensor);
-    json("fwPositions", fwPositions);
-    json("fwExchangeType", fwExchangeType);
-    json("fwRetractAreas", fwRetractAreas);
-    json("fwRetractTransportActions", fwRetractTransportActions);
-    json("fwRetractStackerActions", fwRetractStackerActions);
     json("dwItemInfoTypes", dwItemInfoTypes);
     json("bCompareSignatures", bCompareSignatures);
-    json("bPowerSaveControl", bPowerSaveControl);
     json("bReplenish", bReplenish);
     json("fwCashInLimit", fwCashInLimit);
-    json("lpszExtra", lpszExtra);
   }
 };
 

@@ -25,7 +25,19 @@ void CustomerPosition::takeOver() {
   host_.options.SetCloseShutterPending(false);
 }
 
+void CustomerPosition::watchForgottenNotes() {
+  const auto picture = view_.now();
+  const auto& slot = picture.status.output;
+  if (watch_ != Watch::Nothing || slot.status != 1 || slot.shutter == kShutterClosed || picture.isAbnormal()) return;
+  TraceWarning(kTag, "Items lie at the open shutter, and nobody watches them");
+  if (picture.record->cashIn.status == kCashInActive)
+    leaveToCustomer();
+  else
+    presented();
+}
+
 bool CustomerPosition::look() {
+  watchForgottenNotes();
   if (watch_ == Watch::PayIn) lookAtPayIn();
   return watch_ == Watch::Payout && lookAtPayout();
 }

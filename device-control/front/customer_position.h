@@ -35,6 +35,9 @@ class CustomerPosition {
   // leave it running.
   void takeOver();
 
+  // Notes at an open shutter must be watched, also when a command failed halfway or an earlier run has left them.
+  void watchForgottenNotes();
+
   // One look by the monitor. True when a payout has been taken.
   bool look();
 

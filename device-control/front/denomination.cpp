@@ -74,7 +74,7 @@ int Choice::takeOwnCounts(bool checkCounts) {
     if (!isCassette(unit) || !fits(unit)) return refuse(xfs::kInvalidDenomination, "Not dispensable cash unit.");
     std::int64_t there = 0;
     for (const auto& physical : unit.physicalUnits)
-      if (physical.usPStatus < kUnitEmpty) there += physical.ulCount;
+      if (physical.usPStatus < kUnitEmpty) there += counted(physical.ulCount);
     if (checkCounts && !rules_.options.IsEnableDenominate4CountZero() && counts[i] > there) {
       TraceError(kTag, "Not dispensable cash unit. Not enough ulCount.(REQ:%d)>(ulCount:%d)", counts[i], there);
       return xfs::kNotDispensable;
@@ -89,8 +89,7 @@ std::uint32_t Choice::available(const LCUINFO& unit) const {
   const bool locked = options.IsUseAppLock() && unit.bAppLock != 0;
   if (!fits(unit) || locked || unit.usStatus >= (options.IsDisLowStatus() ? kUnitLow : kUnitEmpty)) return 0;
   if (!options.IsDisLowStatus() && options.IsEnableDenominate4CountZero()) return 15000;
-  const auto count = static_cast<std::uint32_t>(unit.ulCount);
-  return static_cast<std::int16_t>(count) < 0 ? 0 : count;
+  return static_cast<std::uint32_t>(std::max(counted(unit.ulCount), 0));
 }
 
 int Choice::mix() {

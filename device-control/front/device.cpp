@@ -55,8 +55,7 @@ int CQelVornDev::Open() {
     TraceError(kTag, "Failed to ConnectDevice with return=%d", result);
     return result;
   }
-  recycler_->GetConfiguration(capabilities_);
-  events_.setPositions(capabilities_.positions);
+  view_.readCapabilities();
   const auto p6 = options_.GetP6Control();
   host_.extraValues.publish(xfs::kCimCapabilities, "P6", p6 == 3 ? "2" : p6 == 1 ? "1" : "");
   if (options_.GetReportExtraInfo()) host_.extraValues.publish(xfs::kCdmCapabilities, "Version", kVersion);
@@ -65,7 +64,8 @@ int CQelVornDev::Open() {
 
   view_.setConfigured();
   view_.refresh();
-  recycler_->Initialize(true, false);  // a failure shows in the status
+  position_.takeOver();
+  recycler_->Initialize(true, false);  // a failure shows in the status; notes in the slot go into the reject unit
   const auto picture = view_.refresh();
   if (picture.status.device == kDeviceOffline)
     view_.expectConfiguration();
@@ -111,7 +111,7 @@ void CQelVornDev::configureCashUnits() {
   TraceNormal("CQelVornDev::Run", "Wait until the configuration completed...");
   const int result = recycler_->ConfigureCashUnit(false);
   view_.setConfigured();
-  view_.refresh();
+  if (view_.refresh().status.device == kDeviceOffline) view_.expectConfiguration();  // it has left again meanwhile
   if (result == 0 && serialNumber_.empty()) publishSerialNumbers();
   publishBCSerialNo();
 }
@@ -156,7 +156,7 @@ int CQelVornDev::refusal(const Side& side, int position) const {
     TraceError("CQelVornDev::Execute", "%s is in an exchange state", side.name);
     return side.code(xfs::kExchangeActive);
   }
-  if (options_.GetCheckInvalidPosition() && position != 0 && !(position & capabilities_.positions)) {
+  if (options_.GetCheckInvalidPosition() && position != 0 && !(position & view_.now().capabilities.positions)) {
     TraceError("CQelVornDev::Execute", "Not supported position. %d", position);
     return side.code(xfs::kUnsupportedPosition);
   }

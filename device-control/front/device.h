@@ -15,6 +15,7 @@
 #include "device-control/front/device_view.h"
 #include "device-control/front/error_reports.h"
 #include "device-control/front/events.h"
+#include "device-control/front/insertion.h"
 #include "device-control/front/mix.h"
 #include "device-control/front/service_host.h"
 
@@ -32,21 +33,6 @@ class CQelVornDev : public ServedDevice {
  private:
   friend struct Dispatch;  // the tables of categories and commands
 
-  // A customer who puts notes into the slot.
-  struct Insertion {
-    bool told = false;        // that there are notes
-    bool skewDue = false;     // nobody was told yet that one lies askew
-    bool handedBack = false;  // the shutter stands open over notes that it couldn't take
-    bool closeRequired = false;
-    int failedCloses = 0;
-    int ending = 0;  // -48 or -4: the time is up, or the command was cancelled
-  };
-  struct Removal {
-    std::uint16_t reopenWith;
-    bool endsOnCancel;
-    bool checksDevice;  // offline after the last close is an error
-  };
-
   // device.cpp
   void Run(const std::stop_token& stop);  // the monitor
   void watch();
@@ -56,6 +42,7 @@ class CQelVornDev : public ServedDevice {
   void FireErrorEvents(int result);
 
   // information.cpp
+  ServiceStatus serviceStatus(const DEVICESTATUS& status, int category) const;
   ServiceReply OnCdmGetStatus();
   ServiceReply OnCdmGetCapabilities();
   ServiceReply OnCdmGetCashUnitInfo();
@@ -98,7 +85,7 @@ class CQelVornDev : public ServedDevice {
   int closeBeforeTakingBack(const DeviceView::Picture& picture, int failure);
   int outcomeOfRetract(const Side& side, int area, const DeviceView::Picture& before, const DeviceView::Picture& after,
                        bool seen);
-  int refusedArea(const Side& side, int area, const OPERATIONINFO& record) const;
+  int refusedArea(const Side& side, int area, const DeviceView::Picture& before) const;
 
   // shutters.cpp
   ServiceReply OnCdmOpenShutter(const std::optional<PositionInput>& request);
@@ -115,39 +102,14 @@ class CQelVornDev : public ServedDevice {
   ServiceReply OnCimCashInEnd();
   ServiceReply OnCimCashInRollback();
   int refusalOfCashIn(const DeviceView::Picture& picture) const;
-  std::optional<int> checkApplicationsShutter();
+  std::optional<int> checkApplicationsShutter(Insertion& insertion);
   ServiceReply count(Insertion& insertion);
-  int giveRefusedBack(bool full);
+  int handBack();
+  int giveRefusedBack(Insertion& insertion, bool full);
   int closeForgottenShutter(bool always = false);
   int getReady();
   void tellItemInfo();
   void tellP6(const NOTENUMBERLIST& notes);
-
-  // insertion.cpp
-  struct Step {
-    enum class To { Again, Count, End } to = To::Again;
-    int answer = 0;
-    static Step count() { return {To::Count}; }
-    static Step end(int answer, const char* why);
-  };
-  std::optional<int> awaitNotes(Insertion& insertion);
-  Step passAtSlot(Insertion& insertion);
-  Step waitAtEmptySlot(Insertion& insertion);
-  Step closeAfterTaking(Insertion& insertion);
-  Step giveBackAfterCancel(Insertion& insertion);
-  Step takeNotes(Insertion& insertion);
-  Step leaveSkewed(Insertion& insertion, int skewed);
-  Step retryClose(Insertion& insertion);
-  Step openAgain(std::uint16_t position);
-  int endingOfCommand() const;  // -4 or -48 once it was cancelled or its time is up
-  int waitForRemoval(const Removal& removal);
-  int WaitRemovalAfterCancel();
-  int ReopenAfterRefusal(Insertion& insertion);
-  int CashInSkewTimeCheck();
-  int closeGuarded(std::uint16_t position);
-  bool failsTooOften(int failedCloses);
-  void tellInserted(Insertion& insertion);
-  void tellSkewed();
 
   // What every handler asks first: 0, or that an exchange is active or the position isn't there.
   int refusal(const Side& side, int position = 0) const;
@@ -163,7 +125,6 @@ class CQelVornDev : public ServedDevice {
   DeviceView view_;
   CustomerPosition position_;
 
-  DEVICECAPS capabilities_;
   std::string serialNumber_, bcSerialNumber_;
 
   std::mutex command_;  // held by what moves notes or the shutter; the four below belong to it

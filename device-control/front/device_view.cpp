@@ -1,6 +1,7 @@
 #include "device-control/front/device_view.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "device-control/front/cash_units.h"
 #include "device-control/front/service_state.h"
@@ -10,21 +11,6 @@
 namespace {
 
 constexpr auto kTag = "CQelVornDev::UpdateData";
-
-// Before the first reading nothing is known.
-DEVICESTATUS unknownStatus() {
-  const DEVICESTATUS::Position unknown{kShutterUnknown, 2, 2, 3, false};
-  return {.device = kDeviceMissing,
-          .acceptor = 3,
-          .dispenser = 3,
-          .cashInStacker = 4,
-          .dispenseStacker = 4,
-          .stackerItems = 2,
-          .billReader = 2,
-          .input = unknown,
-          .output = unknown,
-          .devicePosition = 2};
-}
 
 template <class Record>
 bool differ(const Record& left, const Record& right, std::initializer_list<U32 Record::*> fields) {
@@ -61,9 +47,9 @@ bool reachesThreshold(const Side& side, const LCUINFO& before, const LCUINFO& un
   const bool fills = side.service == Service::Cim || unit.fwType == side.rejectUnit || unit.fwType == side.retractUnit;
   const bool byStatus = (unit.usStatus == kUnitHigh || unit.usStatus == kUnitFull) && unit.ulMaximum == 0;
   if (unit.usStatus != before.usStatus && byStatus) return true;
-  if (unit.ulCount == before.ulCount) return false;
-  return fills ? unit.ulMaximum != 0 && unit.ulCount >= unit.ulMaximum
-               : unit.ulMinimum != 0 && unit.ulCount <= unit.ulMinimum;
+  const int count = counted(unit.ulCount);
+  if (count == counted(before.ulCount)) return false;
+  return fills ? unit.ulMaximum != 0 && count >= unit.ulMaximum : unit.ulMinimum != 0 && count <= unit.ulMinimum;
 }
 
 }  // namespace
@@ -73,28 +59,48 @@ DeviceView::DeviceView(IBillRecycler& recycler, Host& host, EventQueue& events, 
       host_(host),
       events_(events),
       errors_(errors),
-      last_{unknownStatus(), std::make_shared<OPERATIONINFO>()} {}
+      last_{unknownStatus(kDeviceMissing), std::make_shared<OPERATIONINFO>()} {}
+
+void DeviceView::readCapabilities() {
+  DEVICECAPS capabilities;
+  recycler_.GetConfiguration(capabilities);
+  events_.setPositions(capabilities.positions);
+  const std::lock_guard lock(picture_);
+  last_.capabilities = capabilities;
+}
 
 DeviceView::Picture DeviceView::now() const {
   const std::lock_guard lock(picture_);
   return last_;
 }
 
+DeviceView::Picture DeviceView::recent(std::chrono::milliseconds age) {
+  {
+    const std::lock_guard lock(picture_);
+    if (std::chrono::steady_clock::now() - taken_ <= age) return last_;
+  }
+  return refresh();
+}
+
 DeviceView::Picture DeviceView::refresh() {
   const std::lock_guard refreshing(refresh_);
+  const auto taken = std::chrono::steady_clock::now();
   DEVICESTATUS status;
   recycler_.GetDeviceStatus(status);
-  const auto record = std::make_shared<OPERATIONINFO>();
-  recycler_.GetOperationInfo(*record);
+  recycler_.GetOperationInfo(*reading_);
 
   const Picture before = now();
+  auto record = before.record;
+  if (std::memcmp(reading_.get(), record.get(), sizeof *reading_) != 0)
+    record = std::make_shared<OPERATIONINFO>(*reading_);
   compareStatus(before.status, status, *record);
-  if (before.status.device != kDeviceMissing && recycler_.HasUnitTables())
+  if (record != before.record && before.status.device != kDeviceMissing && recycler_.HasUnitTables())
     for (const Side* side : {&kCim, &kCdm}) compareUnits(*side, *before.record, *record);
 
   const std::lock_guard lock(picture_);
   if (!isConfigurationDue()) last_.status = status;
   last_.record = record;
+  taken_ = taken;
   return last_;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <memory>
 #include <mutex>
 
@@ -17,6 +18,7 @@ class DeviceView {
   struct Picture {
     DEVICESTATUS status;
     std::shared_ptr<const OPERATIONINFO> record;
+    DEVICECAPS capabilities{};
 
     bool isOnline() const { return status.device == kDeviceOnline; }
     // Either mode blocks the commands that move cash.
@@ -26,8 +28,11 @@ class DeviceView {
 
   DeviceView(IBillRecycler& recycler, Host& host, EventQueue& events, ErrorReports& errors);
 
+  void readCapabilities();  // once the device is connected
   Picture now() const;
   Picture refresh();
+  // For those who only wait: the last picture, refreshed when it is older than this.
+  Picture recent(std::chrono::milliseconds age);
 
   // From here on the programs are told of changes that only matter while they watch.
   void startSystemEvents() { systemEvents_ = true; }
@@ -57,10 +62,12 @@ class DeviceView {
   EventQueue& events_;
   ErrorReports& errors_;
 
-  std::mutex refresh_;          // one reading after the other: an older one must not replace a newer
+  std::mutex refresh_;  // one reading after the other: an older one must not replace a newer
+  const std::unique_ptr<OPERATIONINFO> reading_ = std::make_unique<OPERATIONINFO>();
   mutable std::mutex picture_;  // for copying `last_` only
   Picture last_;
-  int abnormalMode_ = 0;  // last seen by a refresh
+  std::chrono::steady_clock::time_point taken_;  // when the device told it
+  int abnormalMode_ = 0;                         // last seen by a refresh
   std::atomic<bool> systemEvents_ = false, publishAgain_ = false;
   std::atomic<Configuration> configuration_ = Configuration::Good;
 };

@@ -168,10 +168,14 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
     events_.post();
     return xfs::kHardwareError;
   }
-  if (options_.IsUseDeviceStatusBusy()) events_.beginBusy(before.status.device);
+  if (options_.IsUseDeviceStatusBusy()) {
+    events_.beginBusy(before.status.device);
+    events_.post();
+  }
   if (row) TraceNormal(kTag, "call %s", row->name);
   ServiceReply answer = row && row->handler ? row->handler(*this, in) : ServiceReply(xfs::kUnsupportedCommand);
   if (command != xfs::kCdmDenominate) view_.refresh();
+  position_.watchForgottenNotes();
   if (command == xfs::kCdmReject || command == xfs::kCdmRetract) {
     events_.setDispensing(false);
     recycler_->BeginCommand(300);

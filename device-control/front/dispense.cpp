@@ -29,8 +29,12 @@ WFSCDMDENOMINATION denominationOf(const Delivered& delivered, std::size_t units)
 Denomination CQelVornDev::choose(std::uint16_t mixNumber, const std::optional<WFSCDMDENOMINATION>& wanted,
                                  bool checkCounts) {
   const auto picture = view_.now();
-  const PayoutRules rules{
-      *picture.record, picture.status.dispenser, capabilities_.maxDispenseItems, capabilities_.cashBox, options_, mix_};
+  const PayoutRules rules{*picture.record,
+                          picture.status.dispenser,
+                          picture.capabilities.maxDispenseItems,
+                          picture.capabilities.cashBox,
+                          options_,
+                          mix_};
   auto choice = denominate(rules, mixNumber, wanted, checkCounts);
   for (const std::size_t unit : choice.lockedUnits) tellUnitError(*picture.record, unit, kLockedUnit);
   return choice;
@@ -121,6 +125,7 @@ int CQelVornDev::dispense(const WFSCDMDISPENSE& request, std::optional<WFSCDMDEN
     if (result == 0 && request.bPresent) result = presentNotes();
     if (result != xfs::kCashUnitError) return result;
     if (retries == 0 || !rejectLeftNotes()) return finally;
+    delivered = denominationOf({}, view_.now().record->cdmUnits.units.size());  // they lie in the reject unit now
     const bool limited = programs_.commandTimeout().count() != 0;
     if (programs_.isTimedOut() || programs_.isCancelRequested() || (!limited && tries + 1 > retries)) return finally;
   }

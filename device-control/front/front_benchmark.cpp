@@ -7,6 +7,7 @@
 
 #include "device-control/front/testing/hosted_recycler.h"
 #include "device-control/front/testing/terminal.h"
+#include "platform/testing/ratio.h"
 
 using Clock = std::chrono::steady_clock;
 using Json = ServiceClient::Json;
@@ -25,12 +26,6 @@ double median(int times, const Work& work) {  // µs
   return took[static_cast<std::size_t>(times / 2)];
 }
 
-bool compare(const char* what, double slow, double fast, double limit) {
-  const double ratio = slow / fast;
-  fmt::print("{}: {:.1f} µs against {:.1f} µs, ratio {:.2f}, at most {}\n", what, slow, fast, ratio, limit);
-  return ratio <= limit;
-}
-
 bool status() {
   HostedRecycler service({}, {.movement = std::chrono::milliseconds(2000)});
   Terminal terminal, other;
@@ -43,19 +38,18 @@ bool status() {
   std::this_thread::sleep_for(std::chrono::milliseconds(200));
   const double moving = median(500, ask);
   const bool stillMoving = other.info(303)["out"]["lppList"][0]["ulCount"] == 1000;
-  return terminal.answer(payout)["result"] == 0 && stillMoving &&
-         compare("info 301 during a dispense, at rest", moving, atRest, 2);
+  fmt::print("info 301 during a dispense: {:.1f} µs against {:.1f} µs at rest, ratio {:.2f} (at most 2)\n", moving,
+             atRest, moving / atRest);
+  return terminal.answer(payout)["result"] == 0 && stillMoving && moving <= 2 * atRest;
 }
 
 bool mixes() {
   const CSimpleMix mix({});
   const auto take = [&](std::uint32_t amount) {
-    return median(200, [&] {
-      MixRequest request{1, amount, 99'999'999, {{1000, 100}, {1000, 50}, {1000, 20}, {1000, 10}}};
-      mix.MixCalculate(request);
-    });
+    MixRequest request{1, amount, 99'999'999, {{1000, 100}, {1000, 50}, {1000, 20}, {1000, 10}}};
+    mix.MixCalculate(request);
   };
-  return compare("a mix for 44,995, for 380", take(44'995), take(380), 1000);
+  return ratioHolds("a mix of 44,995 against one of 380", 1000, 50, 20, [&] { take(44'995); }, [&] { take(380); });
 }
 
 }  // namespace

@@ -15,6 +15,20 @@ PositionStatus positionStatus(std::uint16_t position, const DEVICESTATUS::Positi
 
 constexpr std::uint16_t kCentre = 4, kCustomerOutput = 512;
 
+ServiceCapabilities capabilitiesOf(const DEVICECAPS& caps, std::uint16_t wClass, ExtraValues::Texts extra) {
+  return {.wClass = wClass,
+          .fwType = caps.type,
+          .bCompound = caps.compound,
+          .bShutter = caps.shutter,
+          .bSafeDoor = caps.safeDoor,
+          .bCashBox = caps.cashBox,
+          .bItemsTakenSensor = caps.itemsTakenSensor,
+          .fwPositions = caps.positions,
+          .fwExchangeType = caps.exchangeType,
+          .bPowerSaveControl = caps.powerSaveControl,
+          .lpszExtra = std::move(extra)};
+}
+
 WFSCIMP6SIGNATURE signatureOf(const P6Signature& signature) {
   return {signature.noteId, signature.orientation, hexText(signature.data)};
 }
@@ -32,38 +46,31 @@ std::vector<CurrencyExponent> currencies(const NoteTypes& types) {
 
 }  // namespace
 
+ServiceStatus CQelVornDev::serviceStatus(const DEVICESTATUS& status, int category) const {
+  return {.fwDevice = static_cast<std::uint16_t>(events_.shownState(status.device)),
+          .fwSafeDoor = status.safeDoor,
+          .wDevicePosition = status.devicePosition,
+          .usPowerSaveRecoveryTime = status.powerSaveRecoveryTime,
+          .lpszExtra = host_.extraValues.of(category)};
+}
+
 ServiceReply CQelVornDev::OnCdmGetStatus() {
   const auto status = view_.now().status;
-  return {0, toJson(WFSCDMSTATUS{.fwDevice = static_cast<std::uint16_t>(events_.shownState(status.device)),
-                                 .fwSafeDoor = status.safeDoor,
-                                 .fwDispenser = status.dispenser,
-                                 .fwIntermediateStacker = status.dispenseStacker,
-                                 .wDevicePosition = status.devicePosition,
-                                 .usPowerSaveRecoveryTime = status.powerSaveRecoveryTime,
-                                 .lppPositions = {positionStatus(kCentre, status.output)},
-                                 .lpszExtra = host_.extraValues.of(xfs::kCdmStatus)})};
+  WFSCDMSTATUS answer{serviceStatus(status, xfs::kCdmStatus), status.dispenser};
+  answer.fwIntermediateStacker = status.dispenseStacker;
+  answer.lppPositions = {positionStatus(kCentre, status.output)};
+  return {0, toJson(answer)};
 }
 
 ServiceReply CQelVornDev::OnCdmGetCapabilities() {
-  const auto& caps = capabilities_;
-  return {0, toJson(WFSCDMCAPS{.fwType = caps.type,
-                               .wMaxDispenseItems = caps.maxDispenseItems,
-                               .bCompound = caps.compound,
-                               .bShutter = caps.shutter,
-                               .bShutterControl = caps.cdmShutterControl,
-                               .fwRetractAreas = caps.cdmRetractAreas,
-                               .fwRetractTransportActions = caps.cdmTransportActions,
-                               .fwRetractStackerActions = caps.cdmStackerActions,
-                               .bSafeDoor = caps.safeDoor,
-                               .bCashBox = caps.cashBox,
-                               .bIntermediateStacker = caps.cdmIntermediateStacker,
-                               .bItemsTakenSensor = caps.itemsTakenSensor,
-                               .fwPositions = caps.positions,
-                               .fwMoveItems = caps.moveItems,
-                               .fwExchangeType = caps.exchangeType,
-                               .bPowerSaveControl = caps.powerSaveControl,
-                               .bPrepareDispense = caps.prepareDispense,
-                               .lpszExtra = host_.extraValues.of(xfs::kCdmCapabilities)})};
+  const auto caps = view_.now().capabilities;
+  WFSCDMCAPS answer{capabilitiesOf(caps, 3, host_.extraValues.of(xfs::kCdmCapabilities)), caps.maxDispenseItems,
+                    caps.cdmIntermediateStacker, caps.moveItems, caps.prepareDispense};
+  answer.bShutterControl = caps.cdmShutterControl;
+  answer.fwRetractAreas = caps.cdmRetractAreas;
+  answer.fwRetractTransportActions = caps.cdmTransportActions;
+  answer.fwRetractStackerActions = caps.cdmStackerActions;
+  return {0, toJson(answer)};
 }
 
 ServiceReply CQelVornDev::OnCdmGetCashUnitInfo() {
@@ -110,43 +117,28 @@ ServiceReply CQelVornDev::OnCdmGetPresentStatus(const PositionInput&) {
 
 ServiceReply CQelVornDev::OnCimGetStatus() {
   const auto status = view_.now().status;
-  return {0, toJson(WFSCIMSTATUS{.fwDevice = static_cast<std::uint16_t>(events_.shownState(status.device)),
-                                 .fwSafeDoor = status.safeDoor,
-                                 .fwAcceptor = status.acceptor,
-                                 .fwIntermediateStacker = status.cashInStacker,
-                                 .fwStackerItems = status.stackerItems,
-                                 .fwBanknoteReader = status.billReader,
-                                 .wDevicePosition = status.devicePosition,
-                                 .usPowerSaveRecoveryTime = status.powerSaveRecoveryTime,
-                                 .lppPositions = {positionStatus(kCentre, status.input),
-                                                  positionStatus(kCustomerOutput, status.output)},
-                                 .lpszExtra = host_.extraValues.of(xfs::kCimStatus)})};
+  WFSCIMSTATUS answer{serviceStatus(status, xfs::kCimStatus), status.acceptor, status.stackerItems, status.billReader};
+  answer.fwIntermediateStacker = status.cashInStacker;
+  answer.lppPositions = {positionStatus(kCentre, status.input), positionStatus(kCustomerOutput, status.output)};
+  return {0, toJson(answer)};
 }
 
 ServiceReply CQelVornDev::OnCimGetCapabilities() {
-  const auto& caps = capabilities_;
-  return {0, toJson(WFSCIMCAPS{.fwType = caps.type,
-                               .wMaxCashInItems = caps.maxCashInItems,
-                               .bCompound = caps.compound,
-                               .bShutter = caps.shutter,
-                               .bShutterControl = caps.cimShutterControl,
-                               .bSafeDoor = caps.safeDoor,
-                               .bCashBox = caps.cashBox,
-                               .bRefill = caps.refill,
-                               .fwIntermediateStacker = caps.cimIntermediateStacker,
-                               .bItemsTakenSensor = caps.itemsTakenSensor,
-                               .bItemsInsertedSensor = caps.itemsInsertedSensor,
-                               .fwPositions = caps.positions,
-                               .fwExchangeType = caps.exchangeType,
-                               .fwRetractAreas = caps.cimRetractAreas,
-                               .fwRetractTransportActions = caps.cimTransportActions,
-                               .fwRetractStackerActions = caps.cimStackerActions,
-                               .dwItemInfoTypes = caps.itemInfoTypes,
-                               .bCompareSignatures = caps.compareSignatures,
-                               .bPowerSaveControl = caps.powerSaveControl,
-                               .bReplenish = caps.replenish,
-                               .fwCashInLimit = caps.cashInLimit,
-                               .lpszExtra = host_.extraValues.of(xfs::kCimCapabilities)})};
+  const auto caps = view_.now().capabilities;
+  WFSCIMCAPS answer{capabilitiesOf(caps, 13, host_.extraValues.of(xfs::kCimCapabilities)),
+                    caps.maxCashInItems,
+                    caps.refill,
+                    caps.cimIntermediateStacker,
+                    caps.itemsInsertedSensor,
+                    caps.itemInfoTypes,
+                    caps.compareSignatures,
+                    caps.replenish,
+                    caps.cashInLimit};
+  answer.bShutterControl = caps.cimShutterControl;
+  answer.fwRetractAreas = caps.cimRetractAreas;
+  answer.fwRetractTransportActions = caps.cimTransportActions;
+  answer.fwRetractStackerActions = caps.cimStackerActions;
+  return {0, toJson(answer)};
 }
 
 ServiceReply CQelVornDev::OnCimGetCashUnitInfo() {
@@ -211,7 +203,7 @@ ServiceReply CQelVornDev::OnCimGetItemInfo(const WFSCIMGETITEMINFO& request) {
 
 ServiceReply CQelVornDev::OnCimGetPositionCapabilities() {
   constexpr std::uint16_t kInput = 1, kRefusedAndRollBack = 6;
-  const auto& caps = capabilities_;
+  const auto caps = view_.now().capabilities;
   std::vector<WFSCIMPOSCAPS> positions;
   for (const auto& [mask, usage] : {std::pair(0xFF, kInput), std::pair(0xFF00, kRefusedAndRollBack)})
     positions.push_back({static_cast<std::uint16_t>(caps.positions & mask), usage, caps.cimShutterControl,

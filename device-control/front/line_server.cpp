@@ -18,7 +18,7 @@ bool wouldBlock() { return errno == EAGAIN || errno == EWOULDBLOCK || errno == E
 
 void LineServer::Connection::put(std::string_view line) {
   if (dropped) return;
-  if (!waiting()) out.clear(), sent = 0;
+  out.erase(0, sent), sent = 0;
   out += line;
   flush();
   if (out.size() - sent > kMostBytes) dropped = true;

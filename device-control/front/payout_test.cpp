@@ -121,6 +121,23 @@ TEST_F(Payout, InTwoStepsWithANoteLeftOver) {
   EXPECT_TRUE(terminal.hears("309 0"));
 }
 
+// The device comes back from a failure with notes within reach, or takes them back itself when the service opens anew.
+TEST_F(Payout, WatchesWhatAFailureLeavesInTheSlot) {
+  service.recycler().failNext(Movement::Present, {.result = -14, .moves = true});
+  EXPECT_EQ(terminal.result(302, dispense(80)), -14);
+  EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 3);
+  service.recycler().takeNotes();
+  EXPECT_TRUE(terminal.hears("309 0"));
+  EXPECT_TRUE(soon([&] { return slot()["fwShutter"] == 0; }));
+
+  EXPECT_EQ(terminal.result(302, dispense(80)), 0);
+  EXPECT_EQ(terminal.close(), 0);
+  terminal.heard();
+  EXPECT_EQ(terminal.open(), 0);
+  EXPECT_EQ(unit(6)["ulCount"], 3);
+  EXPECT_FALSE(terminal.hears("309 0", std::chrono::milliseconds(200))) << "nobody has taken them";
+}
+
 TEST_F(Payout, FollowsTheDevice) {
   HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", 1);
   EXPECT_TRUE(soon([&] { return terminal.ask(301)["fwDevice"] == 1; }));
@@ -246,8 +263,20 @@ TEST(Service, PaysAnotherMixWhenACassetteFails) {
   // Cassettes that fail one after another: the setting is the number of tries.
   service.recycler().takeNotes();
   EXPECT_TRUE(terminal.hears("309 0"));
-  for (const int cassette : {1, 2}) service.recycler().failCassette(cassette, 0);
-  EXPECT_EQ(terminal.result(302, dispense(50)), -302);
+  for (const int cassette : {1, 2}) service.recycler().failCassette(cassette, 1);
+  EXPECT_EQ(terminal.result(302, dispense(100)), -302);
+  EXPECT_EQ(terminal.out["ulAmount"], 0);  // what came out is in the reject unit
+  EXPECT_EQ(service.recycler().places().slot, CMarskSimulator::Notes());
+}
+
+TEST(Service, LooksBusyWhileACommandRuns) {
+  HostedRecycler service({{keys::kCommon, "dwUseDeviceStatusBusy", 1}});
+  Terminal terminal;
+  terminal.open();
+  EXPECT_EQ(terminal.result(301, denominate(1, wanted(380))), 0);
+  std::vector<int> states;
+  for (const Json& event : terminal.events) states.push_back(event.value("state", -1));
+  EXPECT_EQ(states, (std::vector<int>{6, 0}));
 }
 
 TEST(Service, ADeviceInTheHandsOfATechnicianMovesNoCash) {
@@ -304,6 +333,23 @@ TEST(Service, ADeviceMayComeLater) {
   while (terminal.ask(301)["fwDevice"] != 0) std::this_thread::sleep_for(std::chrono::milliseconds(5));
   EXPECT_EQ(terminal.result(302, dispense(380)), 0);
   EXPECT_EQ(service.recycler().configurations(), 1);
+}
+
+TEST(Service, ADeviceThatLeavesWhileItIsConfiguredIsConfiguredAgain) {
+  HostedRecycler service({}, {.movement = std::chrono::milliseconds(100)});
+  Terminal terminal;
+  terminal.open();
+  const auto plug = [&](bool in) { HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", !in); };
+  const auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); };
+  plug(false);
+  while (terminal.ask(301)["fwDevice"] != 1) wait();
+  plug(true);
+  while (service.recycler().configurations() != 1) wait();
+  plug(false);
+  std::this_thread::sleep_for(std::chrono::milliseconds(300));
+  plug(true);
+  while (terminal.ask(301)["fwDevice"] != 0) wait();
+  EXPECT_EQ(service.recycler().configurations(), 2);
 }
 
 }  // namespace

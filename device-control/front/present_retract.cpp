@@ -65,12 +65,11 @@ ServiceReply CQelVornDev::OnCdmPresent(const PositionInput& request) {
   return closed && result != xfs::kPresentItemsLeft && result != xfs::kPresentNoItems ? xfs::kShutterNotOpen : result;
 }
 
-// Closes a shutter that stands open before notes are taken back. A failure leaves the notes to the customer.
+// Closes a shutter that stands open before notes are taken back.
 int CQelVornDev::closeBeforeTakingBack(const DeviceView::Picture& picture, int failure) {
   position_.takeOver();
   if (picture.status.output.shutter != kShutterOpen || recycler_->CloseShutter(0, true, true) == 0) return 0;
   TraceError("CQelVornDev::Execute", "Shutter failed to close");
-  if (picture.status.output.status != 0) position_.presented();
   return failure;
 }
 
@@ -87,13 +86,14 @@ ServiceReply CQelVornDev::OnCdmReject() {
 }
 
 // The area that notes are taken back to: 0 when the device has it.
-int CQelVornDev::refusedArea(const Side& side, int area, const OPERATIONINFO& record) const {
+int CQelVornDev::refusedArea(const Side& side, int area, const DeviceView::Picture& before) const {
   constexpr std::uint32_t kStandInRetract = 0x600, kStandInReject = 0xC00;  // bits of dwConvPCU2LCU
   const auto mapping = options_.GetConvPCU2LCU();
   const bool missing =
-      ((mapping & kStandInRetract) && area == kToRetractUnit && isUnitMissing(side, side.retractUnit, record)) ||
-      ((mapping & kStandInReject) && area == side.rejectArea && isUnitMissing(side, side.rejectUnit, record));
-  if ((capabilities_.*side.retractAreas & area) != 0 && !missing) return 0;
+      ((mapping & kStandInRetract) && area == kToRetractUnit &&
+       isUnitMissing(side, side.retractUnit, *before.record)) ||
+      ((mapping & kStandInReject) && area == side.rejectArea && isUnitMissing(side, side.rejectUnit, *before.record));
+  if ((before.capabilities.*side.retractAreas & area) != 0 && !missing) return 0;
   TraceError("CQelVornDev::Execute", "Not supported retract area.");
   return side.refusedArea;
 }
@@ -122,23 +122,23 @@ int CQelVornDev::outcomeOfRetract(const Side& side, int area, const DeviceView::
 
 ServiceReply CQelVornDev::OnCdmRetract(const WFSCDMRETRACT& request) {
   constexpr auto kTag = "CQelVornDev::OnCdmRetract";
-  const auto endCashIn = [&] {
+  const auto endCashIn = [&](int status) {
     TraceNormal(kTag, "cash-in transaction ended by RETRACT(CDM)");
-    recycler_->SetCashInStatus(kCashInRetracted, xfs::kCdmRetract);
+    recycler_->SetCashInStatus(status, xfs::kCdmRetract);
   };
   recycler_->ResetSerialInfoFile(0);
   if (const int result = refusal(kCdm); result != 0) return result;
   const auto before = view_.refresh();
-  if (const int result = refusedArea(kCdm, request.usRetractArea, *before.record); result != 0) return result;
+  if (const int result = refusedArea(kCdm, request.usRetractArea, before); result != 0) return result;
   const bool seen = !isEmpty(before.status);
   if (!seen && !options_.GetForceRetract()) {
     TraceError(kTag, "No items to retract");
-    if (before.status.cashInStacker == 0) endCashIn();
+    if (before.status.cashInStacker == 0) endCashIn(kCashInRetracted);
     return xfs::kNoItems;
   }
   if (const int result = closeBeforeTakingBack(before, xfs::kShutterNotClosed); result != 0) return result;
   int result = recycler_->Retract({request.fwOutputPosition, recyclerArea(request.usRetractArea), request.usIndex});
-  endCashIn();
+  endCashIn(result == 0 ? kCashInRetracted : kCashInUnknown);  // notes may still lie in the escrow
   if (result != 0) return result;
   result = outcomeOfRetract(kCdm, request.usRetractArea, before, view_.refresh(), seen);
   if (result == xfs::kItemsTaken && options_.IsReportItemsTakenEvent()) events_.attach(309, JsonOut{{"fwPosition", 0}});
@@ -149,7 +149,7 @@ ServiceReply CQelVornDev::OnCimRetract(const WFSCDMRETRACT& request) {
   recycler_->ResetSerialInfoFile(0);
   if (const int result = refusal(kCim); result != 0) return result;
   const auto before = view_.refresh();
-  if (const int result = refusedArea(kCim, request.usRetractArea, *before.record); result != 0) return result;
+  if (const int result = refusedArea(kCim, request.usRetractArea, before); result != 0) return result;
   const bool seen = !isEmpty(before.status) || before.status.cashInStacker != 0 || before.status.input.status != 0;
   if (const int result = closeBeforeTakingBack(before, xfs::kCimShutterNotClosed); result != 0) return result;
 

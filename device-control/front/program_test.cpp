@@ -3,7 +3,7 @@
 
 #include <thread>
 
-#include "device-control/front/testing/programs.h"
+#include "device-control/front/testing/simulated_bus.h"
 #include "device-control/front/testing/terminal.h"
 #include "device-control/recycler/testing/marsk_settings.h"
 #include "platform/testing/test_root.h"
@@ -20,7 +20,7 @@ struct Installation {
 struct QelVorn : Installation, testing::Test {
   SimulatedBus bus;
   std::string there = bus.tell("heal");
-  Program service{"QelVorn", "SERVICE:Test"};
+  Program service{Program::folder() / "QelVorn", {"SERVICE:Test"}};
   Terminal terminal = connected();
   QelVorn() { EXPECT_EQ(terminal.open(), 0); }
 
@@ -78,7 +78,7 @@ TEST_F(QelVorn, GivesTheMoney) {
   EXPECT_EQ(bus.tell("take-notes"), "1");
   EXPECT_TRUE(terminal.hears("309 0"));
   EXPECT_EQ(terminal.close(), 0);
-  EXPECT_EQ(service.end(), 0);
+  EXPECT_EQ(service.end(SIGTERM), 0);
   EXPECT_TRUE(std::filesystem::is_empty(root / "run"));
 }
 

@@ -4,6 +4,7 @@
 
 #include <numeric>
 #include <random>
+#include <thread>
 
 #include "device-control/front/testing/hosted_recycler.h"
 #include "device-control/front/testing/terminal.h"
@@ -12,6 +13,12 @@ using Json = ServiceClient::Json;
 using Movement = CMarskSimulator::Movement;
 
 namespace {
+
+#if defined(__SANITIZE_THREAD__) || defined(__SANITIZE_ADDRESS__)
+constexpr int kRounds = 100;
+#else
+constexpr int kRounds = 1000;
+#endif
 
 int sum(const CMarskSimulator::Notes& notes) {
   return std::accumulate(notes.begin(), notes.end(), 0, [](int all, const auto& note) { return all + note.second; });
@@ -27,7 +34,7 @@ TEST(Random, PayoutsAddUp) {
   std::mt19937 random(7);
   const auto oneIn = [&](int many) { return random() % static_cast<unsigned>(many) == 0; };
   int paid = 0;
-  for (int round = 0; round < 1000; ++round) {
+  for (int round = 0; round < kRounds; ++round) {
     Terminal terminal;
     ASSERT_EQ(terminal.open(), 0);
     if (oneIn(10)) recycler.failNext(Movement::Present, {.result = -321, .moves = true});
@@ -56,7 +63,110 @@ TEST(Random, PayoutsAddUp) {
     for (Json line; terminal && !(line = terminal.next(std::chrono::milliseconds(0))).is_null();)
       ASSERT_NE(line.value("request", Json()), payout) << line;
   }
-  EXPECT_GT(paid, 100);
+  EXPECT_GT(paid, kRounds / 10);
 }
+
+// A pay-in with all that can go wrong in it. As long as notes lie in the escrow the state says so: 2 active or 4
+// unclear. What 1302 reports is what the escrow gains, what 1303 reports is what the units gain.
+class PayIns {
+ public:
+  explicit PayIns(int shutter)
+      : service_({{keys::kCommon, "dwShutterControl4CIM", shutter},
+                  {keys::kShutter, "dwCloseShutter4ERRCount", 3},
+                  {keys::kCommon, "dwStatusPollingTime", 5}},
+                 {.customer = std::chrono::milliseconds(1)}),
+        ours_(shutter != 0) {
+    terminal_.open();
+  }
+
+  void run(int rounds) {
+    const int all = sum(recycler_.places());
+    for (int i = 0; i < rounds && !testing::Test::HasFailure(); ++i) {
+      SCOPED_TRACE("round " + std::to_string(i));
+      recycler_.heal();
+      payIn();
+      EXPECT_EQ(sum(recycler_.places()), all);
+    }
+    EXPECT_GT(stored_, rounds / 20);
+  }
+
+ private:
+  bool oneIn(int many) { return random_() % static_cast<unsigned>(many) == 0; }
+  CMarskSimulator::Notes someNotes() {
+    CMarskSimulator::Notes notes;
+    for (int id = 1; id <= 5; ++id)
+      if (oneIn(2)) notes[id] = 1 + static_cast<int>(random_() % 3);
+    return notes;
+  }
+  static int sumOf(const Json& list) {
+    int all = 0;
+    if (list.is_array())
+      for (const auto& entry : list) all += entry["ulCount"].get<int>();
+    return all;
+  }
+
+  void breakSomething() {
+    if (oneIn(4)) recycler_.refuseNext({{1, 1}, {2, 1}});
+    if (oneIn(6)) recycler_.showSkewedNote(1 + static_cast<int>(random_() % 4));
+    if (oneIn(6)) recycler_.failNext(Movement::CloseShutter, {.result = -14}, 1 + static_cast<int>(random_() % 4));
+    for (const auto movement : {Movement::CashIn, Movement::CashInEnd, Movement::RollBack, Movement::Retract})
+      if (oneIn(10)) recycler_.failNext(movement, {.result = -14, .moves = oneIn(2)});
+  }
+
+  void checkState() {
+    const bool held = sum(recycler_.places().escrow) != 0;
+    const int state = terminal_.ask(1307)["wStatus"];
+    EXPECT_TRUE(!held || state == 2 || state == 4) << state;
+  }
+
+  // The simulated customer comes and goes by himself whenever the shutter opens.
+  void count() {
+    const int before = sum(recycler_.places().escrow);
+    if (!ours_) {
+      terminal_.result(1306);
+      recycler_.insertNotes(someNotes());
+      terminal_.result(1307);
+    }
+    const auto id =
+        terminal_.request({{"do", "execute"}, {"command", 1302}, {"timeout", oneIn(4) ? 1 + random_() % 20 : 200}});
+    if (oneIn(8)) terminal_.request({{"do", "cancel"}, {"request", id}});
+    terminal_.out = terminal_.answer(id).value("out", Json());
+    EXPECT_EQ(sum(recycler_.places().escrow) - before, sumOf(terminal_.out));
+    checkState();
+  }
+
+  void clearSlot() {
+    terminal_.result(1306);
+    recycler_.takeNotes();
+    terminal_.result(1307);
+  }
+
+  void payIn() {
+    if (!oneIn(4)) clearSlot();
+    terminal_.result(1301, Json::object());
+    breakSomething();
+    for (int i = 0; i < 2 && (i == 0 || oneIn(3)); ++i) count();
+    if (!oneIn(3)) clearSlot();
+    const int before = sum(recycler_.places().units);
+    const int command = oneIn(2) ? 1303 : oneIn(2) ? 1304 : 1305;
+    const int result = terminal_.result(command, command == 1305 ? Json{{"usRetractArea", 8}} : Json());
+    if (command == 1303) {
+      EXPECT_EQ(sum(recycler_.places().units) - before, sumOf(terminal_.out));
+      stored_ += result == 0;
+    }
+    checkState();
+    terminal_.heard();
+  }
+
+  HostedRecycler service_;
+  const bool ours_;
+  CMarskSimulator& recycler_ = service_.recycler();
+  Terminal terminal_;
+  std::mt19937 random_{11};
+  int stored_ = 0;
+};
+
+TEST(Random, PayInsAddUpWhenTheApplicationMovesTheShutter) { PayIns(0).run(kRounds); }
+TEST(Random, PayInsAddUpWhenTheServiceDoes) { PayIns(1).run(kRounds); }
 
 }  // namespace

@@ -88,6 +88,7 @@ bool ServiceHost::start(ServedDevice& device, std::string& why) {
     return false;
   }
   device_ = &device;
+  ending_ = false;
   commands_ = std::make_unique<Worker>();
   questions_ = std::make_unique<Worker>();
   slowQuestions_ = std::make_unique<Worker>();

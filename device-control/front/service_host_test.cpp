@@ -12,6 +12,12 @@ using std::chrono::milliseconds;
 
 namespace {
 
+#if defined(__SANITIZE_THREAD__) || defined(__SANITIZE_ADDRESS__)
+constexpr milliseconds kSoon(100);
+#else
+constexpr milliseconds kSoon(10);
+#endif
+
 // Commands: 1 waits for a cancel or time-out, 2 tells events and fails, 3 throws. Category 9 waits for `release`.
 class Device : public ServedDevice {
  public:
@@ -146,7 +152,7 @@ TEST(ServiceHost, NobodyWaitsForAClientThatNeverReads) {
     delays.push_back(std::chrono::steady_clock::now() - begun);
   }
   std::ranges::sort(delays);
-  EXPECT_LT(delays[delays.size() / 2], milliseconds(10));
+  EXPECT_LT(delays[delays.size() / 2], kSoon);
   std::size_t lines = 0;
   while (!lazy.next().is_null()) ++lines;
   EXPECT_LT(lines, 150u);  // it was dropped when 1 MiB had piled up

@@ -53,7 +53,7 @@ int dispenserState(const OPERATIONINFO& record, const CQelVornProperty& options)
       continue;
     }
     ++cassettes;
-    if (status < kUnitEmpty) notes += unit.ulCount;
+    if (status < kUnitEmpty) notes += counted(unit.ulCount);
     if (options.IsUseAppLock() && unit.bAppLock != 0) continue;
     if (status == kUnitLow) ++low;
     if (status < kUnitLow) ++usable;

@@ -46,7 +46,6 @@ ServiceReply CQelVornDev::OnCdmCloseShutter(const std::optional<PositionInput>& 
   if (before.status.output.status == 1 && status.output.status == 0) events_.attachAtSlot(309);
   if (before.status.output.status == 0 && status.output.status == 1) events_.attachAtSlot(1311);
   if (result == 0) return 0;
-  if (status.output.status == 1) position_.presented();
   return status.device != kDeviceOffline && status.output.shutter != kShutterClosed ? xfs::kShutterNotClosed : result;
 }
 
@@ -92,6 +91,5 @@ ServiceReply CQelVornDev::OnCimCloseShutter(const std::optional<PositionInput>& 
   if (before.status.input.status == 1 && status.input.status == 0) events_.attachAtSlot(1307);
   if (before.status.input.status == 0 && status.input.status == 1) events_.attachAtSlot(1311);
   if (result == 0) return 0;
-  if (status.input.status == 1) position_.leaveToCustomer();
   return status.device != kDeviceOffline && status.input.shutter != kShutterClosed ? xfs::kCimShutterNotClosed : result;
 }

@@ -47,6 +47,21 @@ struct DEVICESTATUS {
   bool operator==(const DEVICESTATUS&) const = default;
 };
 
+// Of a device that doesn't answer.
+constexpr DEVICESTATUS unknownStatus(DeviceState device) {
+  constexpr DEVICESTATUS::Position kUnknown{kShutterUnknown, 2, 2, 3, false};
+  return {.device = device,
+          .acceptor = 3,
+          .dispenser = 3,
+          .cashInStacker = 4,
+          .dispenseStacker = 4,
+          .stackerItems = 2,
+          .billReader = 2,
+          .input = kUnknown,
+          .output = kUnknown,
+          .devicePosition = 2};
+}
+
 struct DEVICECAPS {
   std::uint16_t type = 1;
   std::uint16_t maxCashInItems = 0;

@@ -9,8 +9,13 @@
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/xfs_codes.h"
+#include "host-identity/testing/made_up_host.h"
 #include "platform/local_socket.h"
 #include "platform/testing/test_root.h"
+#include "secure-channel/testing/known_session.h"
+#include "simulator/marsk/marsk.h"
+#include "simulator/plug.h"
+#include "simulator/secure_peer.h"
 
 namespace {
 
@@ -82,6 +87,46 @@ TEST_P(Bus, PaysPresentsAndRejects) {
   EXPECT_EQ(count(0), 979);
   EXPECT_EQ(count(kRejectUnit), 11);
   EXPECT_EQ(simulator.tell("runs 7"), "2");
+}
+
+// A device of the field takes orders only over its secure channel, the old or the new one.
+class SecureBus : public testing::TestWithParam<int> {};
+INSTANTIATE_TEST_SUITE_P(Channels, SecureBus, testing::Values(0x10, 0x12));
+
+TEST_P(SecureBus, PaysAndComesBackAfterAPowerCut) {
+  TestRoot root;
+  known::writeKeys(root.path());
+  MadeUpHost host(root.path());
+  host.addAdapter("02:00:00:00:00:01");
+  host.setDiskSerial("SIMDISK0000000000001");
+  writeMarskSettings(128);
+  Qel_SetRegIntValue(keys::kCommon, "dwUseSystemInfo", 0);
+  SimulatedMarsk machine;
+  machine.with([](marsk::State& state) {
+    state.versions.main = "V011112";
+    state.capability = static_cast<Byte>(GetParam());
+  });
+  SecurePeer peer;
+  UsbEndpoint endpoint(machine, kCommonFraming, &peer);
+  const Plug plug(endpoint, root / "usb", {"qel GVorn"});
+
+  CQelVornProperty options;
+  ExtraValues extraValues;
+  CMarsk recycler(options, extraValues);
+  Delivered delivered;
+  ASSERT_EQ(recycler.ConnectDevice(), 0);
+  ASSERT_EQ(recycler.Initialize(true, false), 0);
+  EXPECT_EQ(recycler.Dispense({10}, false, delivered), 0);
+  EXPECT_EQ(delivered.amount, 1000u);
+  const auto requests = endpoint.requests();
+  const auto opening = std::ranges::find_if(
+      requests, [](const auto& request) { return request.pipe == 'O' && request.bytes.at(0) == 0xC1; });
+  ASSERT_NE(opening, requests.end());
+  EXPECT_EQ(opening->bytes.size() > 100, GetParam() == 0x12) << "the new channel also tells which host this is";
+
+  endpoint.restart(std::chrono::milliseconds(100));
+  EXPECT_EQ(recycler.Reject(), 0);
+  EXPECT_EQ(machine.with([](marsk::State& state) { return countOf(state.units[marsk::kRejectUnit].notes); }), 10);
 }
 
 }  // namespace

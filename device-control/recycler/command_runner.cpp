@@ -19,6 +19,11 @@ std::string changes(std::uint32_t before, std::uint32_t now, std::span<const Wor
   return text;
 }
 
+bool hasAnswered(const DEV_RESP& response) {
+  return response.result == kResultSuccess || response.result == kResultNegative ||
+         response.result == kResultDeviceError;
+}
+
 }  // namespace
 
 CommandRunner::CommandRunner(Host& host, CQelDevCommWrapper& link, const DeviceFacts& device, CashUnits& units)
@@ -42,10 +47,17 @@ Answer CommandRunner::run(const CommandRow& row, const CommandBody& body, bool p
   answer.replyAt = row.reply;
   answer.form = device_.form();
   const int returned = link_.ExecuteCommand(CQelDevCommWrapper::kMainUnit, command, answer.response, plainSystemInfo);
-  const auto result = answer.response.result;
-  answer.arrived = result == kResultSuccess || result == kResultNegative || result == kResultDeviceError;
-  if (answer.arrived && row.reply != 0) take(row, answer);
-  if (!answer.arrived || result == kResultDeviceError) answer.code = fail(row, answer, returned);
+  answer.arrived = hasAnswered(answer.response);
+  if (answer.arrived && row.reply != 0) {
+    // Read on as zeros, a short one would empty all units.
+    answer.arrived = answer.reply().isWhole();
+    if (answer.arrived)
+      take(row, answer);
+    else
+      TraceWarning(std::string("CMarsk::").append(row.name), "The answer tells nothing of the units: %d bytes",
+                   answer.response.data.size());
+  }
+  if (!answer.arrived || answer.response.result == kResultDeviceError) answer.code = fail(row, answer, returned);
   return answer;
 }
 
@@ -136,9 +148,7 @@ bool CommandRunner::poll(SensorRecord& sensors) {
   command.commandClass = 'P';
   DEV_RESP response;
   link_.ExecuteCommand(CQelDevCommWrapper::kMainUnit, command, response);
-  const auto result = response.result;
-  if (result != kResultSuccess && result != kResultNegative && result != kResultDeviceError) return false;
-  sensors = {};
-  std::copy_n(response.data.begin(), std::min(response.data.size(), sensors.size()), sensors.begin());
+  if (!hasAnswered(response) || response.data.size() < sensors.size()) return false;  // zeros would say: all is empty
+  std::copy_n(response.data.begin(), sensors.size(), sensors.begin());
   return true;
 }

@@ -15,7 +15,7 @@ constexpr std::uint8_t kCommandFailed = 0x01, kOutOfPosition = 0x04, kUtcError =
 
 struct Answer {
   int code = 0;          // 0 or an XFS code
-  bool arrived = false;  // the device has answered, if with an error: `reply` is true then
+  bool arrived = false;  // the device has answered, if with an error, and `reply` is whole
   DEV_RESP response;
   std::size_t replyAt = 0;
   ReplyForm form;

@@ -101,6 +101,7 @@ int ControlCommands::setInitialInfo(const InitialInfo& info) {
   body[4] = 1;
   body.put(5, record);
   const auto answer = runner_.run(row, body);
+  infoTaken_ = answer.code == 0;
   if (answer.code != 0) return answer.code;
 
   const auto held = InitialInfo::decode(answer.from(12), answer.form.codes);
@@ -181,7 +182,8 @@ int ControlCommands::closeShutter(std::uint16_t position, Byte openCheck, bool f
 
 Answer ControlCommands::moveShutter(const CommandRow& row, const CommandBody& body) {
   auto answer = runner_.run(row, body);
-  if (answer.arrived) shutterFailed_ = answer.code != 0;
+  const bool deviceError = answer.response.result == kResultDeviceError;
+  if (answer.arrived || deviceError) shutterFailed_ = deviceError;
   return answer;
 }
 

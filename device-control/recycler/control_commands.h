@@ -18,6 +18,7 @@ class ControlCommands {
   const InitialInfo& initialInfo() const { return info_; }
   int getInitialInfo();  // kInvalidData: the device holds another one
   int setInitialInfo(const InitialInfo& info);
+  bool hasTakenInitialInfo() const { return infoTaken_; }  // false after a failed set
   // `units`: whose counts begin at zero, `cashIn`: whose cash-in counters.
   int resetUnits(std::uint16_t units, std::uint16_t cashIn);
 
@@ -45,6 +46,7 @@ class ControlCommands {
   CashUnits& units_;
   SensorLog sensorLog_;
   InitialInfo info_;
+  bool infoTaken_ = true;
   std::atomic<bool> shutterFailed_ = false;
   bool mayHaveOpened_ = false;
   bool initialised_ = false;  // since the start of the process

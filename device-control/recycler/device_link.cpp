@@ -8,6 +8,7 @@
 namespace {
 
 constexpr std::size_t kDumpRoom = 512;  // characters of a traced command or answer
+constexpr std::string_view kConnect = "CQelDevCommWrapper::ConnectDevice";
 constexpr std::string_view kOffline = "9513300", kNoSession = "9513400", kShutterOffline = "9513500";
 
 std::string keyOf(std::string_view device) { return std::string("SOFTWARE\\ATM\\SPConfig\\DEVCOMM\\").append(device); }
@@ -89,10 +90,9 @@ CQelDevCommWrapper::OuterShutter CQelDevCommWrapper::outerShutter() const {
 }
 
 int CQelDevCommWrapper::connect(std::string_view device) {
-  constexpr std::string_view kTag = "CQelDevCommWrapper::ConnectDevice";
-  TraceInformation(kTag, "call ConnectDevice(%s)", device);
+  TraceInformation(kConnect, "call ConnectDevice(%s)", device);
   const int returned = entries_.ConnectDevice(std::string(device).c_str(), nullptr);
-  TraceInformation(kTag, "ConnectDevice return=%d", returned);
+  TraceInformation(kConnect, "ConnectDevice return=%d", returned);
   return returned;
 }
 
@@ -100,8 +100,11 @@ int CQelDevCommWrapper::ConnectDevice() {
   int returned = kDevException;
   if (entries_.ConnectDevice) {
     returned = connect(kMainUnit);
-    const auto kind = outerShutter().kind;
-    if (kind != 0 && kind != 4) returned = AutoDetectOutterShutter();
+    if (const auto shutter = outerShutter(); shutter.kind != 0 && shutter.kind != 4) {
+      TraceInformation(kConnect, "call ConnectDevice(%s)", shutter.name);
+      returned = AutoDetectOutterShutter();
+      TraceInformation(kConnect, "ConnectDevice return=%d", returned);
+    }
     if (checkerFitted_) {
       returned = connect(kBillChecker);
       extraValues_.publish(xfs::kCdmStatus, "BCStatus", returned == kDevDone ? "0" : "1");

@@ -128,19 +128,7 @@ DeviceStatus::Result DeviceStatus::offline(DEVICESTATUS& status) {
     status = polls_.status;
     return kOffline;
   }
-  const DEVICESTATUS::Position unknown{kShutterUnknown, 2, 2, 3, false};
-  status = {.device = kDeviceOffline,
-            .safeDoor = 1,
-            .acceptor = 3,
-            .dispenser = 3,
-            .cashInStacker = 4,
-            .dispenseStacker = 4,
-            .stackerItems = 2,
-            .billReader = 2,
-            .input = unknown,
-            .output = unknown,
-            .devicePosition = 2,
-            .powerSaveRecoveryTime = 0};
+  status = unknownStatus(kDeviceOffline);
   state_.initialiseRequired = true;
   state_.recovery = 0;
   polls_.status = status;

@@ -44,14 +44,11 @@ int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivere
                                            .prepared = state_.dispensePrepared});
   delivered = outcome.delivered;
   state_.lastDispensed = outcome.fromCassettes;
-  if (outcome.code != 0) TraceError(kTag, "Fail to _Dispense with return=%d", outcome.code);
+  TraceFailure(kTag, "Fail to _Dispense with return=%d", outcome.code);
   if (outcome.code == xfs::kSoftwareError) return outcome.code;  // nothing was sent
   if (outcome.leftByError && options_.IsAutoRejectIfDispenseErr()) recovery_.Reject();
-  if (const int result = checks_.CheckCashUnitInop()) {
-    TraceError(kTag, "Failed to CheckCashUnitInop with error=%d", result);
-    return result;
-  }
-  return outcome.code;
+  const int checked = TraceFailure(kTag, "Failed to CheckCashUnitInop with error=%d", checks_.CheckCashUnitInop());
+  return checked != 0 ? checked : outcome.code;
 }
 
 int Dispenser::Present() {
@@ -75,13 +72,12 @@ int Dispenser::Calibrate(int step) {
   auto& control = commands_.control();
   int result = 0;
   if (step == 1) {
-    result = commands_.readyDispense();
-    if (result != 0) TraceError(kCalibrateTag, "Fail to _ReadyDispense with return=%d", result);
+    result = TraceFailure(kCalibrateTag, "Fail to _ReadyDispense with return=%d", commands_.readyDispense());
     state_.dispensePrepared = result == 0;
     return result;
   }
-  if (!control.runner().lastWords().notesInPath()) result = control.ready(0);
-  if (result != 0) TraceError(kCalibrateTag, "Fail to _Ready with return=%d", result);
+  if (!control.runner().lastWords().notesInPath())
+    result = TraceFailure(kCalibrateTag, "Fail to _Ready with return=%d", control.ready(0));
   if (result == 0) state_.dispensePrepared = false;
   return result;
 }

@@ -8,11 +8,6 @@ namespace {
 
 constexpr std::string_view kTag = "CMarsk::Initialize";
 
-int traced(std::string_view format, int result) {
-  if (result != 0) TraceError(kTag, format, result);
-  return result;
-}
-
 }  // namespace
 
 Initialiser::Initialiser(ControlCommands& control, SystemInfo& system, UnitChecks& checks, DeviceStatus& status,
@@ -27,7 +22,7 @@ Initialiser::Initialiser(ControlCommands& control, SystemInfo& system, UnitCheck
 
 int Initialiser::Initialize(bool update, bool toStacker) {
   if (update) {
-    const int configured = traced("Fail to ConfigureCashInit with return=%d", ConfigureCashInit());
+    const int configured = TraceFailure(kTag, "Fail to ConfigureCashInit with return=%d", ConfigureCashInit());
     // A test version, or a unit without firmware: it may still move.
     const auto facts = runner_.device().get();
     const bool goesOn = facts.mainVersion.starts_with('D') || facts.recyclingUnitVersion.starts_with('D') ||
@@ -35,14 +30,16 @@ int Initialiser::Initialize(bool update, bool toStacker) {
     if (configured != 0 && (!goesOn || configured == xfs::kUnsupportedCommand)) return configured;
     if (host_.options.GetSysConfigValue("BillChecker", 1) != 0)
       TraceWarning(kTag, "The bill checker isn't asked for its version yet");
-  } else if (const int configured = traced("Fail to ConfigureCashUnit with return=%d", ConfigureCashUnit(toStacker))) {
+  } else if (const int configured =
+                 TraceFailure(kTag, "Fail to ConfigureCashUnit with return=%d", ConfigureCashUnit(toStacker))) {
     return configured;
   }
 
   int result = 0;
   if (state_.initialiseRequired) result = closeAndInitialise(toStacker);
   if (update) {
-    if (result == 0 && !runner_.lastWords().notesInPath()) traced("Fail to _Ready with return=%d", control_.ready(0));
+    if (result == 0 && !runner_.lastWords().notesInPath())
+      TraceFailure(kTag, "Fail to _Ready with return=%d", control_.ready(0));
     checks_.CheckCashUnitInop();
   }
   if (host_.options.GetReportExtraInfo() != 0) {
@@ -55,8 +52,8 @@ int Initialiser::Initialize(bool update, bool toStacker) {
 }
 
 int Initialiser::closeAndInitialise(bool toStacker) {
-  traced("Fail to _Initialize(CloseShutter) with return=%d", control_.closeShutter(0, 0, true));
-  return traced("Fail to _Initialize with return=%d", initialiseDevice(toStacker));
+  TraceFailure(kTag, "Fail to _Initialize(CloseShutter) with return=%d", control_.closeShutter(0, 0, true));
+  return TraceFailure(kTag, "Fail to _Initialize with return=%d", initialiseDevice(toStacker));
 }
 
 int Initialiser::initialiseDevice(bool toStacker) {
@@ -104,7 +101,7 @@ int Initialiser::recoverBeforeConfiguration(bool toStacker) {
 }
 
 int Initialiser::readSystem() {
-  if (const int result = traced("Fail to _GetSysInfo with return=%d", system_.read())) return result;
+  if (const int result = TraceFailure(kTag, "Fail to _GetSysInfo with return=%d", system_.read())) return result;
   // The device's own switches may ask for another unit mode.
   if (const auto setting = unavailableSetting(host_.options); !setting.empty()) {
     TraceError(kTag, "%s needs what isn't available yet", setting);

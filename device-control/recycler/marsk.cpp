@@ -14,14 +14,11 @@ int traceCall(std::string_view operation) {
   return 0;
 }
 
-int traceFailure(std::string_view operation, std::string_view command, int result) {
-  if (result != 0) TraceError(tagOf(operation), "Fail to %s with return=%d", command, result);
-  return result;
-}
-
 DevCommEntries libraryEntries() {
+  constexpr std::string_view kLibrary = "QelUSBDevCommDLL30.dll";
+  TraceInformation("CQelDevCommWrapper::CQelDevCommWrapper", "LoadLibrary(%s)", kLibrary);
   // Loaded as long as the process lives: the entries are plain pointers into it.
-  static DynamicLibrary library("QelUSBDevCommDLL30.dll");
+  static DynamicLibrary library(kLibrary);
   return DevCommEntries::of(library);
 }
 
@@ -77,8 +74,7 @@ int CMarsk::ConnectDevice() {
   }
   system_.begin(loaded == OperationRecord::Load::kNew);
   // A dead device is no reason to stop: the service starts offline and takes it up when it comes.
-  if (const int result = link_.ConnectDevice())
-    TraceError("CMarsk::ConnectDevice", "Fail to Connect Device with return=%d", result);
+  TraceFailure("CMarsk::ConnectDevice", "Fail to Connect Device with return=%d", link_.ConnectDevice());
   return 0;
 }
 
@@ -179,6 +175,7 @@ bool CMarsk::IsExtendedInputSupported(bool anyFirmware) {
 
 int CMarsk::Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered) {
   const std::lock_guard gate(gate_);
+  traceCall("Dispense");
   delivered = {};
   if (isRefused("Dispense")) return xfs::kUnsupportedCommand;
   return dispenser_.Dispense(requested, continuation, delivered);
@@ -186,11 +183,13 @@ int CMarsk::Dispense(const NoteCounts& requested, bool continuation, Delivered& 
 
 int CMarsk::Present() {
   const std::lock_guard gate(gate_);
+  traceCall("Present");
   return isRefused("Present") ? xfs::kUnsupportedCommand : dispenser_.Present();
 }
 
 int CMarsk::Reject() {
   const std::lock_guard gate(gate_);
+  traceCall("Reject");
   return recovery_.Reject();
 }
 
@@ -203,7 +202,8 @@ int CMarsk::Calibrate(std::uint16_t step) {
 int CMarsk::PrepareDispense() {
   const std::lock_guard gate(gate_);
   traceCall("PrepareDispense");
-  return traceFailure("PrepareDispense", "_ReadyDispense", dispenseCommands_.readyDispense());
+  return TraceFailure("CMarsk::PrepareDispense", "Fail to _ReadyDispense with return=%d",
+                      dispenseCommands_.readyDispense());
 }
 
 int CMarsk::Ready() {
@@ -212,7 +212,7 @@ int CMarsk::Ready() {
   traceCall("Ready");
   state_.lastDispensed = {};
   state_.dispensing = false;
-  return traceFailure("Ready", "_Ready", control_.ready(kAfterPayout));
+  return TraceFailure("CMarsk::Ready", "Fail to _Ready with return=%d", control_.ready(kAfterPayout));
 }
 
 int CMarsk::ReadyDirect(std::uint8_t option) {
@@ -227,11 +227,13 @@ int CMarsk::OpenSafeDoor() { return traceCall("OpenSafeDoor"), xfs::kUnsupported
 
 int CMarsk::OpenShutter(std::uint16_t position, bool adjustError) {
   const std::lock_guard gate(gate_);
+  traceCall("OpenShutter");
   return shutters_.open(position, adjustError);
 }
 
 int CMarsk::CloseShutter(std::uint16_t position, bool closeByMode, bool) {
   const std::lock_guard gate(gate_);
+  traceCall("CloseShutter");
   return shutters_.close(position, closeByMode);
 }
 

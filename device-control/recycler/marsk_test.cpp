@@ -295,6 +295,46 @@ TEST_P(Marsk, CassettesThatAreNotFittedDontBlockTheTransport) {
   EXPECT_EQ(status().output.transport, 0);
 }
 
+TEST_P(Marsk, ABrokenCassetteIsLockedEvenIfTheFirstAttemptFails) {
+  startReady();
+  bench.machine.with([](marsk::State& state) { state.units[1].inoperative = true; });
+  bench.machine.failNext('W', "123456");
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), xfs::kHardwareError);
+  EXPECT_EQ(bench.takeCommands(), "7sW");
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
+  EXPECT_EQ(bench.takeCommands(), "7sW");
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
+  EXPECT_EQ(bench.takeCommands(), "7s");
+  EXPECT_FALSE(bench.machine.with([](marsk::State& state) { return state.record.givesOut(1); }));
+}
+
+// Some errors come without a word about the units. A success doesn't count as one then.
+TEST_P(Marsk, AnAnswerWithoutCountsChangesNone) {
+  startReady();
+  bench.afterCommand = [](char mi, DEV_RESP& response) {
+    if (mi == '7') response.data.resize(40);
+  };
+  bench.machine.failNext('7', "123456");
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), xfs::kHardwareError);
+  EXPECT_EQ(recycler->GetErrorCode(), "5123456");
+  EXPECT_EQ(differences(), "");
+  EXPECT_EQ(record()->physicalUnits[0].usPStatus, kUnitOk);
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), xfs::kHardwareError);
+  EXPECT_EQ(recycler->Reject(), 0);
+  EXPECT_EQ(differences(), "");
+  bench.afterCommand = [](char, DEV_RESP& response) { response.data.clear(); };
+  EXPECT_EQ(status().device, kDeviceOffline);  // and not online with an empty slot
+}
+
+TEST_P(Marsk, AFailedQuestionForTheSystemLeavesWhatIsKnown) {
+  startReady();
+  bench.machine.failNext('V', "123456");
+  EXPECT_EQ(recycler->ConfigureCashUnit(false), xfs::kHardwareError);
+  EXPECT_EQ(recycler->Ready(), 0);
+  EXPECT_EQ(differences(), "");
+  EXPECT_TRUE(recycler->IsFirmwareVersionAtLeast("010600"));
+}
+
 // What follows a failed configuration works, and doesn't hide it.
 TEST_P(Marsk, AFailedConfigurationIsTold) {
   Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 0);

@@ -8,11 +8,6 @@ namespace {
 constexpr std::string_view kTag = "CMarsk::Reject";
 using Kind = ControlCommands::InitialiseKind;
 
-int traced(std::string_view format, int result) {
-  if (result != 0) TraceError(kTag, format, result);
-  return result;
-}
-
 }  // namespace
 
 Recovery::Recovery(DispenseCommands& dispense, OperationState& state)
@@ -32,22 +27,24 @@ int Recovery::Reject() {
     const bool payout = command == xfs::kCdmDispense || command == xfs::kCdmTestCashUnits;
     const bool readsNotes =
         options.GetBetterNoteInfoThanErrRate() != 0 && !(payout && options.GetBetterNoteInfoThanErrRateRaw() == 3);
-    if (const int result = traced("Failed to _Initialize with return=[%d]",
-                                  control_.initialise(readsNotes ? Kind::Full : Kind::Normal, true)))
+    if (const int result = TraceFailure(kTag, "Failed to _Initialize with return=[%d]",
+                                        control_.initialise(readsNotes ? Kind::Full : Kind::Normal, true)))
       return result;
   }
   if (runner_.statusFlags() & kOutOfPosition)
-    if (const int result = traced("Fail to _Retract with return=%d", dispense_.retract(kAreaReject, true)))
+    if (const int result = TraceFailure(kTag, "Fail to _Retract with return=%d", dispense_.retract(kAreaReject, true)))
       return result;
-  if (const int result = traced("Fail to _Retract with return=%d", clearSlot(options.GetSerialNumber() ? 1 : 2)))
+  if (const int result =
+          TraceFailure(kTag, "Fail to _Retract with return=%d", clearSlot(options.GetSerialNumber() ? 1 : 2)))
     return result;
   if (options.GetThread4Ready() & 0x2) return 0;
-  return traced("Failed to _Ready with return=%d", control_.ready(0));
+  return TraceFailure(kTag, "Failed to _Ready with return=%d", control_.ready(0));
 }
 
 int Recovery::clearSlot(int attempts) {
   SensorRecord sensors;
-  if (const int result = traced("Fail to _Sensor with return=%d", control_.readSensors(sensors))) return result;
+  if (const int result = TraceFailure(kTag, "Fail to _Sensor with return=%d", control_.readSensors(sensors)))
+    return result;
   for (int attempt = 1; attempt <= attempts; ++attempt) {
     // After a failed command the sensors alone aren't believed.
     if (!(runner_.statusFlags() & kCommandFailed) && !sensors.notesInSlot()) {
@@ -55,9 +52,11 @@ int Recovery::clearSlot(int attempts) {
       return 0;
     }
     if (const int result = retractFromSlot()) return result;
-    if (const int result = traced("Failed to _Retract with return=%d", dispense_.retract(kAreaReject, true)))
+    if (const int result =
+            TraceFailure(kTag, "Failed to _Retract with return=%d", dispense_.retract(kAreaReject, true)))
       return result;
-    if (const int result = traced("Fail to _Sensor with return=%d", control_.readSensors(sensors))) return result;
+    if (const int result = TraceFailure(kTag, "Fail to _Sensor with return=%d", control_.readSensors(sensors)))
+      return result;
   }
   if (!sensors.notesInSlot()) return 0;
   // Another payout would go on top of them.
@@ -69,7 +68,8 @@ int Recovery::clearSlot(int attempts) {
 int Recovery::retractFromSlot() {
   const int most = static_cast<int>(host_.options.GetAttemptCount4CSMRT());
   for (int attempt = 0;; ++attempt) {
-    if (const int result = traced("Fail to _RetractFromCSM with return=%d", dispense_.retractFromSlot(attempt == 0)))
+    if (const int result =
+            TraceFailure(kTag, "Fail to _RetractFromCSM with return=%d", dispense_.retractFromSlot(attempt == 0)))
       return result;
     if (most == 0) return 0;
     if (!runner_.lastWords().moreInSlot()) {
@@ -80,7 +80,8 @@ int Recovery::retractFromSlot() {
       TraceWarning(kTag, ">>> End of recovery and continue to go...");
       return 0;
     }
-    if (const int result = traced("Fail to _Initialize with return=%d", control_.initialise(Kind::Full, false)))
+    if (const int result =
+            TraceFailure(kTag, "Fail to _Initialize with return=%d", control_.initialise(Kind::Full, false)))
       return result;
     TraceAlways(kTag, "_Initialize Recovery Count:%d", attempt + 1);
   }

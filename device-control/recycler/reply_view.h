@@ -56,6 +56,7 @@ class OperationReply {
   // at 284.
   OperationReply(std::span<const Byte> bytes, ReplyForm form) : bytes_(bytes), form_(form) {}
 
+  bool isWhole() const { return bytes_.size() >= countersAt(kCassettes); }
   int media() const { return static_cast<int>(numberAt(bytes_, 0, 2)); }
   int jam() const { return static_cast<int>(numberAt(bytes_, 2, 2)); }
   std::uint32_t action() const { return numberAt(bytes_, 4, 4); }
@@ -86,7 +87,7 @@ class OperationReply {
   struct Counters {
     U32 rejected, retracted, cashIn, dispensed, presented;
   };
-  Counters counters(std::size_t unit) const { return field<Counters>(blockAt(19) + 6 + 20 * unit); }
+  Counters counters(std::size_t cassette) const { return field<Counters>(countersAt(cassette)); }
 
  private:
   template <class Field>
@@ -102,6 +103,7 @@ class OperationReply {
   }
   std::size_t listAt(std::size_t list) const { return 2699 + list * (1 + 3 * form_.codes); }
   std::size_t blockAt(std::size_t place) const { return listAt(6) + 32 + place * (12 * form_.codes + 6); }
+  std::size_t countersAt(std::size_t cassette) const { return blockAt(19) + 6 + 20 * cassette; }
   std::span<const Byte> block(std::size_t place) const { return part(blockAt(place), bytes_.size()); }
 
   std::span<const Byte> bytes_;

@@ -48,32 +48,32 @@ std::string nameOf(std::size_t byte, std::size_t bit) {
 struct Watched {
   int byte;
   std::string_view bits;
-  std::string_view names = "";  // where they differ from the table
+  std::string_view names = "";  // where they differ from the table, with commas between
 };
-constexpr Watched kWatched[] = {{0, "123"},
-                                {1, "23"},
-                                {8, "01453"},
-                                {27, "25364", "GS801A GS801B GS802A GS802B GS803"},
-                                {3, "234"},
-                                {21, "01234"},
-                                {26, "6"},
-                                {24, "563"},
-                                {9, "01234"},
-                                {10, "105"},
-                                {11, "01234"},
-                                {12, "105"},
-                                {13, "01234"},
-                                {14, "105"},
-                                {15, "01234"},
-                                {16, "105"},
-                                {17, "01234"},
-                                {18, "105"},
-                                {20, "01234", "RC1_Loop RC2_Loop RC3_Loop RC4_Loop RC5_Loop"},
-                                {19, "201"},
-                                {6, "3012"},
-                                {29, "01234567",
-                                 "Main_Dip_SW1 Main_Dip_SW2 Main_Dip_SW3 Main_Dip_SW4 Main_Dip_SW5 Main_Dip_SW6 "
-                                 "Main_Dip_SW7 Main_Dip_SW8"}};
+constexpr Watched kWatched[] = {
+    {0, "123"},
+    {1, "23"},
+    {8, "01453"},
+    {27, "25364", "GS801A,GS801B,GS802A,GS802B,GS803"},
+    {3, "234"},
+    {21, "01234"},
+    {26, "6"},
+    {24, "563"},
+    {9, "01234"},
+    {10, "105"},
+    {11, "01234"},
+    {12, "105"},
+    {13, "01234"},
+    {14, "105"},
+    {15, "01234"},
+    {16, "105"},
+    {17, "01234"},
+    {18, "105"},
+    {20, "01234", "RC1_Loop,RC2_Loop,RC3_Loop,RC4_Loop,RC5_Loop"},
+    {19, "201"},
+    {6, "3012"},
+    {29, "01234567",
+     "Main Dip SW1,Main Dip SW2,Main Dip SW3,Main Dip SW4,Main Dip SW5,Main Dip SW6,Main Dip SW7,Main Dip SW8"}};
 
 constexpr std::pair<int, int> kSlot[] = {{2, 0}, {2, 1}, {2, 2}, {2, 3}, {2, 4}, {2, 5}, {2, 6}, {2, 7},
                                          {3, 0}, {3, 1}, {7, 0}, {7, 1}, {5, 0}, {5, 1}, {5, 2}};
@@ -91,14 +91,12 @@ std::string table(const SensorRecord& sensors) {
 
 void traceWatched(const SensorRecord& before, const SensorRecord& now) {
   for (const auto& row : kWatched) {
-    const auto names = split(row.names, " ");
+    const auto names = split(row.names, ",");
     for (std::size_t i = 0; i < row.bits.size(); ++i) {
       const auto bit = static_cast<std::size_t>(row.bits[i] - '0');
       const int old = before[row.byte] >> bit & 1, value = now[row.byte] >> bit & 1;
       if (old == value) continue;
-      auto name = row.names.empty() ? nameOf(row.byte, bit) : names[i];
-      std::replace(name.begin(), name.end(), '_', row.byte == 29 ? ' ' : '_');
-      TraceInformation(kTag, "%s changed(%d -> %d)", name, old, value);
+      TraceInformation(kTag, "%s changed(%d -> %d)", row.names.empty() ? nameOf(row.byte, bit) : names[i], old, value);
     }
   }
 }

@@ -18,8 +18,8 @@ int Shutters::open(std::uint16_t position, bool adjustError) {
     outer = status.input.status != 0;
   }
   state_.opensShutter = true;
-  int result = control_.openShutter(false, outer, 0, !adjustError);
-  if (result != 0) TraceError("CMarsk::OpenShutter", "Fail to _OpenShutter with return=%d", result);
+  int result = TraceFailure("CMarsk::OpenShutter", "Fail to _OpenShutter with return=%d",
+                            control_.openShutter(false, outer, 0, !adjustError));
   if (adjustError) result = judgeOpen(result);
   if (result != 0) state_.opensShutter = false;
   return result;
@@ -68,17 +68,15 @@ int Shutters::judgeOpen(int result) {
 // It stays open over a skewed note: the customer may still pull it.
 int Shutters::close(std::uint16_t position, bool byMode) {
   if ((position & 0xFF || !byMode) && hasSkewedNote(0)) return 0;
-  const int result = control_.closeShutter(position, 0, true);
-  if (result != 0) TraceError("CMarsk::CloseShutter", "Fail to _CloseShutter with return=%d", result);
-  return result;
+  return TraceFailure("CMarsk::CloseShutter", "Fail to _CloseShutter with return=%d",
+                      control_.closeShutter(position, 0, true));
 }
 
 int Shutters::checkBeforeDispense() {
   const auto check = host_.options.GetVornShutterOpenCheck();
   if (check == 0 || !runner_.device().isAtLeast("011014")) return 0;
-  const int result = control_.closeShutter(0, static_cast<Byte>(check), true);
-  if (result != 0) TraceError("CMarsk::OpenShutterCheck", "Fail to _CloseShutter with return=%d", result);
-  return result;
+  return TraceFailure("CMarsk::OpenShutterCheck", "Fail to _CloseShutter with return=%d",
+                      control_.closeShutter(0, static_cast<Byte>(check), true));
 }
 
 bool Shutters::isCloseRequired() const {
@@ -88,11 +86,11 @@ bool Shutters::isCloseRequired() const {
 bool Shutters::hasSkewedNote(int type) {
   SensorRecord sensors;
   if (control_.readSensors(sensors) != 0) return false;
-  const bool looksBehind = type != 0 && sensors.innerShutterOpen();
-  const bool skewed = sensors.skewedNotes() || (looksBehind && sensors.any(3, 0x20));
+  if (!sensors.innerShutterOpen()) type = 0;
+  const bool skewed = sensors.skewedNotes() || (type != 0 && sensors.any(3, 0x20));
   const std::lock_guard lock(mutex_);
   const bool changed = (sensors[2] ^ lastSkew_[2]) & 0x07 || (sensors[3] ^ lastSkew_[3]) & 0x20;
-  if (skewed && changed) TraceAlways("CMarsk::CashInSkewNote", "<-- Type %d Skew Note!!", looksBehind);
+  if (skewed && changed) TraceAlways("CMarsk::CashInSkewNote", "<-- Type %d Skew Note!!", type);
   lastSkew_ = sensors;
   return skewed;
 }

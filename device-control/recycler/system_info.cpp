@@ -119,7 +119,7 @@ int SystemInfo::negotiate() {
   bool testVersion = false;
   if (mi != 0xEE) {
     const SystemReply system(data);
-    learn(system, signedCounts);
+    if (!learn(system, signedCounts)) return xfs::kHardwareError;
     testVersion = system.mainVersion.starts_with('D');
     TraceAlways(kChannelTag, "## CryptoInformation : [%02X][EP: %s] ##", system.crypto, system.mainVersion);
     const auto use = host_.options.GetUseSystemInfo();
@@ -141,7 +141,7 @@ int SystemInfo::read() {
   const auto answer = runner_.run(commands::kSystemInfo, request(signedCounts));
   if (!answer.arrived) return answer.code;
   const SystemReply system(answer.response.data);
-  learn(system, signedCounts);
+  if (!learn(system, signedCounts)) return answer.code != 0 ? answer.code : xfs::kHardwareError;
   storeVersions(system);
   if (answer.code != 0) return answer.code;
   storeDatabases(system);
@@ -151,7 +151,9 @@ int SystemInfo::read() {
   return 0;
 }
 
-void SystemInfo::learn(const SystemReply& system, bool signedCounts) {
+// False, and nothing learnt: an error without a word about the device. Later answers would be read in its form.
+bool SystemInfo::learn(const SystemReply& system, bool signedCounts) {
+  if (system.mainVersion.empty()) return false;
   TraceAlways(kTag, "#Need Initialize:%d ##Support 128 currency:%s", system.needsInitialise,
               system.codes == 128 ? "YES" : "NO");
   if (system.newMainCpu || system.newRecyclingCpu)
@@ -167,6 +169,7 @@ void SystemInfo::learn(const SystemReply& system, bool signedCounts) {
                .checksShutterForCount = system.checksShutterForCount,
                .billCheckerType = static_cast<Byte>(system.dipSwitches[1] & 1),
                .cassettes = system.cassettesFitted()});
+  return true;
 }
 
 void SystemInfo::storeVersions(const SystemReply& system) const {

@@ -23,7 +23,7 @@ class SystemInfo {
 
  private:
   CommandBody request(bool& signedCounts) const;
-  void learn(const SystemReply& system, bool signedCounts);
+  bool learn(const SystemReply& system, bool signedCounts);
   void storeVersions(const SystemReply& system) const;
   void storeDatabases(const SystemReply& system) const;
   void adjustMapping(const SystemReply& system) const;

@@ -60,10 +60,8 @@ int UnitChecks::CheckCashUnitInop() {
     for (std::size_t i = 0; i < kCassettes; ++i)
       if (record->physicalUnits[i].bINOP) info.head.inhibited = info.head.inhibited | inhibitBits(i);
   }
-  if (info.head.inhibited == before) return 0;
-  const int result = control_.setInitialInfo(info);
-  if (result != 0) TraceError(kTag, "Failed to _SetInitialInfo with return=%d", result);
-  return result;
+  if (info.head.inhibited == before && control_.hasTakenInitialInfo()) return 0;
+  return TraceFailure(kTag, "Failed to _SetInitialInfo with return=%d", control_.setInitialInfo(info));
 }
 
 // Counted notes, but none that the sensors see: somebody has emptied it.

@@ -29,6 +29,11 @@ template <class... Arguments>
 void TraceError(std::string_view tag, std::string_view format, const Arguments&... arguments) {
   traceVorn("ERROR", tag, formatted(format, arguments...));
 }
+// A step that gives 0 or a code; "%d" in the format stands for the code. Without a failure there is no line.
+inline int TraceFailure(std::string_view tag, std::string_view format, int result) {
+  if (result != 0) TraceError(tag, format, result);
+  return result;
+}
 template <class... Arguments>
 void TraceWarning(std::string_view tag, std::string_view format, const Arguments&... arguments) {
   if (GetTraceViewer().level >= 1) traceVorn("WARNING", tag, formatted(format, arguments...));

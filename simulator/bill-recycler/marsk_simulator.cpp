@@ -163,9 +163,11 @@ void CMarskSimulator::customerActs(void (CMarskSimulator::*action)()) {
   });
 }
 
-void CMarskSimulator::setDeviceError(bool error) {
+void CMarskSimulator::heal() {
   const std::lock_guard lock(state_);
-  statusFlags_ = error;
+  faults_.clear(), refused_.clear(), failingCassettes_.clear();
+  skewedLooks_ = statusFlags_ = 0;
+  for (auto& unit : record_.physicalUnits) unit.bINOP = 0;
 }
 
 void CMarskSimulator::setAbnormalMode(bool on) {
@@ -235,9 +237,14 @@ int CMarskSimulator::DisconnectDevice() {
   return 0;
 }
 
-int CMarskSimulator::Initialize(bool, bool) {
+int CMarskSimulator::Initialize(bool, bool toStacker) {
   const std::lock_guard link(link_);
   move("initializing");
+  const std::lock_guard lock(state_);
+  shutterOpen_ = false;
+  if (toStacker) return 0;
+  for (Notes* place : {&slot_, &escrow_}) store(record_.physicalUnits[kRejectUnit], std::exchange(*place, {}));
+  notPresented_ = {};
   return 0;
 }
 
@@ -246,17 +253,7 @@ int CMarskSimulator::GetDeviceStatus(DEVICESTATUS& status) {
   const std::lock_guard lock(state_);
   updateUnitStatus();
   if (setting("DEVICE_STATUS", "dwOffline", 0) != 0) {
-    const DEVICESTATUS::Position unknown{kShutterUnknown, 2, 2, 3, false};
-    status = {.device = kDeviceOffline,
-              .acceptor = 3,
-              .dispenser = 3,
-              .cashInStacker = 4,
-              .dispenseStacker = 4,
-              .stackerItems = 2,
-              .billReader = 2,
-              .input = unknown,
-              .output = unknown,
-              .devicePosition = 2};
+    status = unknownStatus(kDeviceOffline);
     return 2;
   }
   const int held = total(escrow_);
@@ -308,8 +305,11 @@ int CMarskSimulator::GetCheckChangedCashUnitInfo(const DEVICESTATUS& status) {
 
 int CMarskSimulator::ConfigureCashUnit(bool) {
   const std::lock_guard link(link_);
-  const std::lock_guard lock(state_);
-  ++configurations_;
+  {
+    const std::lock_guard lock(state_);
+    ++configurations_;
+  }
+  move("configuring");
   return 0;
 }
 
@@ -579,6 +579,11 @@ int CMarskSimulator::GetP6Info(std::vector<LevelNotes>& levels) {
   return host_.options.GetP6Control() ? 0 : xfs::kUnsupportedCommand;
 }
 
+int CMarskSimulator::GetP6Signature(int, int, P6Signature&) {
+  std::this_thread::sleep_for(setup_.signature);
+  return 0;
+}
+
 int CMarskSimulator::GetItemInfoLevels(std::vector<LevelNotes>& levels) {
   levels.clear();
   return 0;
@@ -606,7 +611,6 @@ int CMarskSimulator::TestCashUnit(const RetractRequest&, std::span<bool>, bool&)
 int CMarskSimulator::StartExchange(std::span<const std::uint16_t>) { return notSupported("StartExchange"); }
 int CMarskSimulator::EndExchange(Service, const LogicalUnits&) { return notSupported("EndExchange"); }
 int CMarskSimulator::SetAllNoteType(const NoteTypes&) { return notSupported("SetAllNoteType"); }
-int CMarskSimulator::GetP6Signature(int, int, P6Signature&) { return notSupported("GetP6Signature"); }
 int CMarskSimulator::GetItemInfo(const ItemRequest&, std::uint16_t&, std::string&, P6Signature&) {
   return notSupported("GetItemInfo");
 }

@@ -31,6 +31,7 @@ class CMarskSimulator : public IBillRecycler {
   struct Setup {
     std::vector<Cassette> cassettes{{100, 1000}, {50, 1000}, {20, 1000}, {10, 1000}, {5, 1000}};  // A to E, in CNY
     Milliseconds movement{0};
+    Milliseconds signature{0};  // the bill checker is slow to hand one out
     // How long the customer needs to put notes in or take them. Without it he does so only when the test says so.
     std::optional<Milliseconds> customer{};
   };
@@ -50,14 +51,14 @@ class CMarskSimulator : public IBillRecycler {
   void takeNotes();                      // out of an open slot
   void insertNotes(const Notes& notes);  // into it
   void dropNoteWhenClosing();            // one of those just taken falls back as the shutter closes
-  void setDeviceError(bool error);
-  void setAbnormalMode(bool on);  // the mode in which technicians work on the device
+  void setAbnormalMode(bool on);         // the mode in which technicians work on the device
 
   // What goes wrong next. Faults of one movement queue up.
   void failNext(Movement movement, const Fault& fault, int times = 1);
   void failCassette(int cassette, int notesLeft);  // it gives only so many more and is inoperative then
   void refuseNext(const Notes& notes);             // when they are counted
   void showSkewedNote(int looks);
+  void heal();  // nothing of all this any more
 
   struct Places {
     Notes units, escrow, slot, customer;

@@ -11,6 +11,7 @@
 // gives 1 and moves nothing.
 #pragma once
 
+#include <atomic>
 #include <initializer_list>
 #include <memory>
 #include <span>
@@ -107,7 +108,8 @@ class CommandStore {
   // After an answer was read whole; `rest` stands behind it. The result is that of Parse_Recv.
   virtual int decoded(const Row& answer, IDeSerializer& rest);
 
-  int layout_ = 0;  // form of the device's records, for reading and writing; a whole answer may change it
+  // Form of the device's records, for reading and writing; a whole answer may change it while another thread writes.
+  std::atomic<int> layout_ = 0;
   bool savesAnswers_ = false;
 
  private:

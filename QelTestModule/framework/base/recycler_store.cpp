@@ -1,13 +1,12 @@
 #include "QelTestModule/framework/base/recycler_store.h"
 
-#include <algorithm>
-
-#include "platform/text.h"
+#include "QelTestModule/framework/base/reply_rule.h"
 
 namespace {
 
-constexpr std::size_t kStatus = 8, kError = 9, kControlStatus = 1;  // places in an answer
-constexpr std::size_t kErrorSize = 6;
+// All recyclers but the Tazel.
+constexpr ReplyRule kReply{
+    .status = 8, .error = 9, .errorSize = 6, .letter = "5", .silentWhenGood = true, .controlClasses = "BPS"};
 
 }  // namespace
 
@@ -22,13 +21,9 @@ const StoredRecord* RecyclerAnswers::bulkAnswer(Byte group, Byte code, Byte type
 }
 
 Byte RecyclerAnswers::GetStatusCode(Byte group, Byte code, Byte type) const {
-  const Row* row = findAnswer(group, code, type);
-  return row ? static_cast<Byte>(row->at(group == 'A' ? kStatus : kControlStatus)) : 0;
+  return statusOf(kReply, *this, group, code, type);
 }
 
-std::string RecyclerAnswers::GetErrorCode(Byte group, Byte code, Byte type, bool ofGoodAnswers) const {
-  const Row* row = group == 'A' ? findAnswer(group, code, type) : nullptr;
-  if (!row || row->at(kError) == 0 || (!ofGoodAnswers && row->at(kStatus) == 'O')) return "";
-  const auto error = row->bytes().subspan(kError);
-  return "5" + printable(error.first(std::min(error.size(), kErrorSize)));
+std::string RecyclerAnswers::GetErrorCode(Byte group, Byte code, Byte type) const {
+  return errorCodeOf(kReply, *this, group, code, type);
 }

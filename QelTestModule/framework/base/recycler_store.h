@@ -19,13 +19,11 @@
 
 #include "QelTestModule/framework/base/command_store.h"
 
-// The heads of all recyclers but the Tazel have their status and error code in these places.
 class RecyclerAnswers : public CommandStore {
  public:
   // Of the last answer; control answers have a status only. 0 without one.
   Byte GetStatusCode(Byte group, Byte code, Byte type) const;
-  // "5" and the device's six characters, empty when there are none. A good answer has a code only when asked for it.
-  std::string GetErrorCode(Byte group, Byte code, Byte type, bool ofGoodAnswers = false) const;
+  std::string GetErrorCode(Byte group, Byte code, Byte type) const;  // "5" and the device's six characters
 
  protected:
   const StoredRecord* bulkCommand(Byte group, Byte code, Byte type) const;

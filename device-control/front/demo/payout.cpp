@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <thread>
 
-#include "device-control/front/testing/programs.h"
+#include "device-control/front/testing/simulated_bus.h"
 #include "device-control/front/testing/terminal.h"
 #include "device-control/recycler/testing/marsk_settings.h"
 #include "platform/testing/test_root.h"
@@ -50,7 +50,7 @@ void payOut() {
   writeMarskSettings(128);
   const SimulatedBus bus;
   expect(bus.tell("heal") == "done", "a simulated recycler is on the bus");
-  Program service("QelVorn", "SERVICE:Vorn");
+  Program service(Program::folder() / "QelVorn", {"SERVICE:Vorn"});
   Terminal terminal = connected();
 
   fmt::print("An application opens the service\n");
@@ -75,7 +75,7 @@ void payOut() {
   const Json after = terminal.ask(303)["lppList"];
   expect(notesIn(after[0]) == 997 && notesIn(after[1]) == 999, "the cassettes hold " + contentsOf(after));
 
-  expect(terminal.close() == 0 && service.end() == 0 && std::filesystem::is_empty(root / "run"),
+  expect(terminal.close() == 0 && service.end(SIGTERM) == 0 && std::filesystem::is_empty(root / "run"),
          "the service has ended and left nothing behind");
 }
 

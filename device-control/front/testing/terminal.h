@@ -41,6 +41,7 @@ class Terminal : public ServiceClient {
   }
 
   static std::string wordOf(const Json& event) {
+    if (!event.contains("event")) return "state";  // an answer that nobody waits for
     if (event["event"].is_string()) {
       const auto word = event["event"].get<std::string>();
       return word == "system" ? "system " + event["action"].dump() : word;

@@ -64,10 +64,10 @@ TEST_F(Marsk, StatusAndError) {
   frame[8] = 'O';
   ASSERT_TRUE(receive('1', frame));
   EXPECT_EQ(store->GetErrorCode('A', '1', 0), "");
-  EXPECT_EQ(store->GetErrorCode('A', '1', 0, true), "5123456");
+  frame[8] = 'N';
   frame.resize(12);
   EXPECT_FALSE(receive('1', frame));
-  EXPECT_EQ(store->GetErrorCode('A', '1', 0, true), "5123");
+  EXPECT_EQ(store->GetErrorCode('A', '1', 0), "5123");
 }
 
 TEST_F(Marsk, FirmwareDecidesTheLayout) {

@@ -1,4 +1,6 @@
-#include "QelTestModule/engine/stores/store_row.h"
+#include "QelTestModule/framework/base/reply_rule.h"
+
+#include <algorithm>
 
 #include "platform/text.h"
 

@@ -1,0 +1,84 @@
+// Troubles in any order and number, in the clear and over the secure channel. Whatever happens, a command runs once at
+// most, success means that its own answer is there, and the next command works again.
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "QelUSBDevCommDLL30/test_device.h"
+#include "host-identity/testing/made_up_host.h"
+#include "secure-channel/testing/known_session.h"
+#include "simulator/secure_peer.h"
+
+namespace {
+
+constexpr int kRounds = 50;
+constexpr std::int32_t kShort = 60, kLong = 5'000;  // ms
+
+// All faults but a refusal, which is an answer, and those that strike after the command.
+constexpr FaultKind kKinds[] = {
+    FaultKind::RefuseControl, FaultKind::FailControl, FaultKind::EmptyControl,   FaultKind::ShortControl,
+    FaultKind::WrongEcho,     FaultKind::DriverError, FaultKind::Uncollected,    FaultKind::Busy,
+    FaultKind::PartialWrite,  FaultKind::FailedWrite, FaultKind::LostWrite,      FaultKind::Slow,
+    FaultKind::Leave,         FaultKind::Restart,     FaultKind::Silent,         FaultKind::CutAnswer,
+    FaultKind::CountTooLarge, FaultKind::FlipBit,     FaultKind::OldAnswerFirst, FaultKind::ForeignAnswerFirst};
+
+enum Way { kPlain, kSecure, kSecureWithIdentity };
+
+struct Envelopes {
+  std::unique_ptr<SecurePeer> peer;
+};
+
+class AnyTrouble : public Envelopes, public TestDevice, public testing::WithParamInterface<Way> {
+ protected:
+  AnyTrouble()
+      : Envelopes{GetParam() == kPlain ? nullptr : std::make_unique<SecurePeer>()},
+        TestDevice("qel GVorn", kCommonFraming, peer.get()) {
+    known::writeKeys(root.path());
+    host.addAdapter("02:00:00:00:00:01");
+    host.setDiskSerial("SIMDISK0000000000001");
+    machine.on('V', [](auto, auto body) { return MachineAnswer{.data = {body.begin(), body.end()}}; });
+    waits.resynchronisation = waits.uncollected = std::chrono::milliseconds(100);
+    EXPECT_EQ(connect(), kDevDone);
+  }
+
+  bool succeeds(std::span<const Byte> data, std::int32_t timeout) {
+    const DEV_CMD command{.bulkMi = 'V', .timeout = timeout, .data = data};
+    const auto send = [&] {
+      if (GetParam() == kPlain) return run(command);
+      if (GetParam() == kSecure) return SecureExecuteCommand(name.c_str(), &command, timeout, &response);
+      return SecureExecuteCommandEx(name.c_str(), &command, timeout, 0, &response);
+    };
+    device.forgetRequests();
+    code = send();
+    return code == kDevDone && response.result == kResultSuccess;
+  }
+  int below(int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); }
+
+  MadeUpHost host{root.path()};
+  std::mt19937 random{static_cast<unsigned>(GetParam())};
+  std::int32_t code = 0;
+};
+
+TEST_P(AnyTrouble, NeverRepeatsACommandOrTakesAnotherAnswer) {
+  for (int round = 0; round < kRounds && !HasFailure(); ++round) {
+    std::string troubles = std::to_string(round) + ":";
+    for (int count = 1 + below(3); count > 0; --count) {
+      const Fault fault{kKinds[below(std::size(kKinds))], 1 + below(80), 1 + below(3)};
+      device.fault(fault);
+      troubles += formatted(" %d(%d)x%d", int(fault.kind), fault.argument, fault.times);
+    }
+    SCOPED_TRACE(troubles);
+    const std::vector<Byte> data(static_cast<std::size_t>(1 + below(100)), static_cast<Byte>(round));
+    const bool succeeded = succeeds(data, kShort);
+    EXPECT_GE(device.runs('V'), succeeded ? 1 : 0);
+    EXPECT_LE(device.runs('V'), code == kDevControlFailed ? 0 : 1);
+    EXPECT_EQ(response.data, succeeded ? data : std::vector<Byte>());
+
+    device.clearFaults();
+    device.comeBack();
+    EXPECT_TRUE(succeeds(data, kLong)) << code << " " << response.result;
+  }
+}
+INSTANTIATE_TEST_SUITE_P(Random, AnyTrouble, testing::Values(kPlain, kSecure, kSecureWithIdentity));
+
+}  // namespace
