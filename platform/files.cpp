@@ -56,7 +56,7 @@ bool writeWhole(int fd, std::string_view content) {
   return true;
 }
 
-std::error_code replaceFile(const fs::path& file, std::string_view content, mode_t mode) {
+std::error_code replaceFile(const fs::path& file, std::string_view content, mode_t mode, Flush flush) {
   static std::atomic<unsigned> counter = 0;
   const fs::path folder = file.has_parent_path() ? file.parent_path() : fs::path(".");
   std::error_code error;
@@ -68,12 +68,13 @@ std::error_code replaceFile(const fs::path& file, std::string_view content, mode
   const fs::path beside = file.string() + kBeside + std::to_string(::getpid()) + "-" + std::to_string(++counter);
   Descriptor fd(::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
   if (!fd) return lastError();
-  if (!writeWhole(fd.get(), content) || ::fchmod(fd.get(), mode) != 0 || ::fdatasync(fd.get()) != 0 ||
-      ::rename(beside.c_str(), file.c_str()) != 0) {
+  if (!writeWhole(fd.get(), content) || ::fchmod(fd.get(), mode) != 0 ||
+      (flush == Flush::Yes && ::fdatasync(fd.get()) != 0) || ::rename(beside.c_str(), file.c_str()) != 0) {
     error = lastError();
     ::unlink(beside.c_str());
     return error;
   }
+  if (flush == Flush::No) return {};
   Descriptor directory(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
   if (!directory || ::fsync(directory.get()) != 0) return lastError();
   return {};

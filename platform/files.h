@@ -15,7 +15,10 @@ std::filesystem::path installationRoot();
 
 // Writes beside, flushes, renames, flushes the folder: afterwards the old or the new content is there, whole.
 // Missing folders are made. The permissions of an existing file stay; `mode` is for a new one.
-std::error_code replaceFile(const std::filesystem::path& file, std::string_view content, mode_t mode = 0640);
+// Without the flushes, which take milliseconds, this holds for a kill but not for a power cut.
+enum class Flush { No, Yes };
+std::error_code replaceFile(const std::filesystem::path& file, std::string_view content, mode_t mode = 0640,
+                            Flush flush = Flush::Yes);
 
 // Removes what a killed `replaceFile` has left beside the file. For a caller that no other writer can meet.
 void removeLeftovers(const std::filesystem::path& file);

@@ -1,3 +1,5 @@
+// The newer calls for a hash first start all of libcrypto: a short program takes less for all the rest.
+#define OPENSSL_SUPPRESS_DEPRECATED
 #include "platform/password_cipher.h"
 
 #include <openssl/sha.h>
@@ -15,7 +17,10 @@ std::string withPassword(std::string_view content, std::string_view password) {
   // As many bytes as the password has characters, but of its UTF-16 form.
   const std::string wide = converted(password, "UTF-8", "UTF-16LE");
   std::array<Byte, SHA_DIGEST_LENGTH> hash{};
-  ::SHA1(bytesOf(wide).data(), wide.size() / 2, hash.data());
+  SHA_CTX context;
+  ::SHA1_Init(&context);
+  ::SHA1_Update(&context, wide.data(), wide.size() / 2);
+  ::SHA1_Final(hash.data(), &context);
 
   std::array<Byte, 256> state{};
   std::iota(state.begin(), state.end(), Byte(0));

@@ -23,14 +23,6 @@ std::string changed(std::string_view text, Change change) {
 
 }  // namespace
 
-std::string formattedWith(std::string_view format, fmt::printf_args arguments) noexcept {
-  try {
-    return fmt::vsprintf(format, arguments);
-  } catch (...) {
-    return std::string(format);
-  }
-}
-
 std::string printable(std::string_view text) {
   std::string result(text.substr(0, text.find('\0')));
   for (char& c : result)

@@ -1,6 +1,7 @@
 #include "QelTestModule/unit-loader/argument_command.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <functional>
 #include <utility>
 
@@ -14,40 +15,6 @@ namespace {
 
 constexpr std::uint32_t WM_ARG_COMMAND_END = 5025;  // from the command's thread, with the result
 constexpr int kNone = 0;
-
-constexpr std::pair<int, const char*> kErrorNames[] = {
-    {kArgSuccess, "SUCCESS"},
-    {kArgConnectFail, "CONNECT_FAIL"},
-    {kArgWrongUnit, "WRONG_UNIT"},
-    {kArgWrongCommand, "WRONG_COMMAND"},
-    {kArgWrongSubCommand, "WRONG_SUB_COMMAND"},
-    {kArgLoadingFail, "LOADING_FAIL"},
-    {kArgNoResponse, "NO_RESPONSE"},
-    {kArgErrorResponse, "ERROR_RESPONSE"},
-    {kArgFalse, "FALSE"},
-    {kArgTrue, "TRUE"},
-};
-
-struct SupportedUnit {
-  std::string_view name;
-  bool oneBoard = false;  // files that name no board are for the main one
-};
-constexpr SupportedUnit kUnits[] = {{"Quillo"},      {"Marsk"},  {"Pelvo"},        {"Sorvel"}, {"Kintra"},
-                                    {"Obrix", true}, {"Jespar"}, {"Trilsa", true}, {"Wemble"}, {"Zendar"},
-                                    {"Drosk"},       {"Melvic"}, {"Krellan"}};
-
-const SupportedUnit* unitNamed(std::string_view name) {
-  const auto unit = std::ranges::find(kUnits, name, &SupportedUnit::name);
-  return unit == std::end(kUnits) ? nullptr : unit;
-}
-
-std::string fieldBehind(std::string_view marker, std::string_view line) {
-  const auto place = line.find(marker);
-  if (place == line.npos) return {};
-  auto field = line.substr(place + marker.size());
-  for (const std::string_view next : {" -U:", " -C:", " -S:", " -V:"}) field = field.substr(0, field.find(next));
-  return std::string(field);
-}
 
 // In capital letters, without empty ones. Those that a command may have and this text lacks are empty.
 std::vector<std::string> partsOf(std::string_view text, char separator) {
@@ -69,6 +36,9 @@ int unitOfBoard(std::string_view board) {
 
 const char* nameOf(UnitNumber unit) { return unit == kMainUnit ? "main unit" : "bill checker"; }
 
+// Files that name no board are for the only one that these have.
+bool hasOneBoard(std::string_view unit) { return unit == "Obrix" || unit == "Trilsa"; }
+
 // "THIS\fw" lies below the application folder.
 std::string pathFrom(std::string_view value) {
   const std::string path = nativePath(value);
@@ -83,23 +53,6 @@ int versionResult(std::string_view digits) {
 
 }  // namespace
 
-std::string argErrorText(int code) {
-  const auto* name = std::ranges::find(kErrorNames, code, &std::pair<int, const char*>::first);
-  return formatted("ARG_ERRORCODE_%s (%d)", name == std::end(kErrorNames) ? "UNKNOWN" : name->second, code);
-}
-
-std::optional<Arguments> ParseArguments(std::string_view commandLine) {
-  Arguments arguments{fieldBehind("-U:", commandLine), fieldBehind("-C:", commandLine), fieldBehind("-S:", commandLine),
-                      fieldBehind("-V:", commandLine)};
-  for (auto* field : {&arguments.unit, &arguments.command, &arguments.subCommand}) {
-    std::erase(*field, ' ');
-    if (field->empty()) return std::nullopt;
-  }
-  return arguments;
-}
-
-bool IsSupportedUnit(std::string_view unit) { return unitNamed(unit) != nullptr; }
-
 ArgumentCommand::ArgumentCommand(Arguments arguments, const ArgumentWaits& waits)
     : arguments_(std::move(arguments)), waits_(waits) {}
 
@@ -107,9 +60,7 @@ ArgumentCommand::~ArgumentCommand() {
   if (thread_.joinable()) end(kArgNoResponse, "given up");
 }
 
-void ArgumentCommand::start(std::span<const std::string> models) {
-  if (std::ranges::find(models, arguments_.unit) == models.end()) return end(kArgWrongUnit, "not in the model list");
-  if (!IsSupportedUnit(arguments_.unit)) return end(kArgWrongUnit, "this program doesn't know the unit");
+void ArgumentCommand::start() {
   if (engine_.IsInitialized()) engine_.Finalize();
   engine_.SetNotifyWnd(window_.id());
   if (!engine_.Initialize(arguments_.unit, "0000000000", false, 1, 9600))
@@ -200,7 +151,7 @@ std::vector<ArgumentCommand::File> ArgumentCommand::filesFor(const std::string& 
   for (const auto& name : names) {
     const auto program = GetEPTypeFromFileName(name);
     auto target = board == "MAIN" ? GetBoardTypeFromFileName(name) : std::string_view(board == "BC" ? "BC" : "");
-    if (target.empty() && board == "MAIN" && unitNamed(arguments_.unit)->oneBoard) target = board;
+    if (target.empty() && board == "MAIN" && hasOneBoard(arguments_.unit)) target = board;
     if (!program.empty() && !target.empty())
       files.push_back({path + '/' + name, std::string(target), std::string(program)});
   }
@@ -378,4 +329,17 @@ bool ArgumentCommand::accepted() const {
 int ArgumentCommand::fail(int code, const std::string& reason) {
   failure_ += (failure_.empty() ? "" : "; ") + reason;
   return code;
+}
+
+int runArgumentCommand(const char* commandLine) noexcept {
+  const Arguments arguments = ParseArguments(commandLine).value();
+  ArgumentCommand command(arguments);
+  command.start();
+  message_loop::runUntil([&] { return command.ended(); });
+  const int result = command.result();
+  if (result >= kArgFalse)
+    std::printf("%d\n", result);  // of a version: the system keeps 8 bits of an exit code only
+  else if (result != kArgSuccess)
+    argFailed(result, arguments.unit + ": " + command.reason());
+  return std::min(result, 255);
 }

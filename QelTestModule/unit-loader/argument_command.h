@@ -1,8 +1,7 @@
-// One command for one unit, given as text. A script downloads files, deletes note databases, writes what modules
-// remember, or reads a version, and believes the exit code. docs/unit-loader.md tells the syntax and the codes.
+// One command for one unit: downloads files, deletes note databases, writes what modules remember, or reads a version.
 //
 //   ArgumentCommand command(*ParseArguments(line));
-//   command.start(LoadModelList());
+//   command.start();
 //   message_loop::runUntil([&] { return command.ended(); });
 //
 // The thread that makes the object owns the engine, and handles messages until the command has ended. The command runs
@@ -15,38 +14,14 @@
 #include <condition_variable>
 #include <mutex>
 #include <optional>
-#include <span>
 #include <stop_token>
 #include <string>
-#include <string_view>
 #include <thread>
 #include <vector>
 
 #include "QelTestModule/engine/test_module.h"
+#include "QelTestModule/unit-loader/arguments.h"
 #include "platform/message_window.h"
-
-enum ArgErrorCode : int {
-  kArgSuccess = 0,
-  kArgConnectFail = 1,
-  kArgWrongUnit = 2,
-  kArgWrongCommand = 3,
-  kArgWrongSubCommand = 4,
-  kArgLoadingFail = 5,
-  kArgNoResponse = 10,
-  kArgErrorResponse = 11,
-  kArgFalse = 50,
-  kArgTrue = 51,
-  kArgVersion = 100,  // and the number that was asked for
-};
-std::string argErrorText(int code);  // "ARG_ERRORCODE_SUCCESS (0)"
-
-struct Arguments {
-  std::string unit, command, subCommand, value;
-};
-// Nothing when unit, command or sub command are missing.
-std::optional<Arguments> ParseArguments(std::string_view commandLine);
-
-bool IsSupportedUnit(std::string_view unit);
 
 struct ArgumentWaits {
   using milliseconds = std::chrono::milliseconds;
@@ -61,7 +36,7 @@ class ArgumentCommand {
   explicit ArgumentCommand(Arguments arguments, const ArgumentWaits& waits = {});
   ~ArgumentCommand();
 
-  void start(std::span<const std::string> models);
+  void start();  // the unit is a supported one
   bool ended() const { return result_.has_value(); }
   int result() const { return *result_; }                // ArgErrorCode
   const std::string& reason() const { return reason_; }  // of a failure, for people

@@ -12,27 +12,6 @@ using Clock = std::chrono::steady_clock;
 
 namespace {
 
-TEST(Arguments, AreFoundInAnyOrder) {
-  const struct {
-    const char* line;
-    const char* fields;  // nothing: refused
-  } cases[] = {
-      {"-U:Marsk -C:D -S:MAIN:EPAP:R -V:/fw/a b.bin", "Marsk|D|MAIN:EPAP:R|/fw/a b.bin"},
-      {"-V: a  b  -S:X -U: Mar sk -C:d", "Marsk|d|X| a  b "},
-      {"-C:V -S:BC -U:Marsk", "Marsk|V|BC|"},
-      {"-U:Marsk-C:D -C:V -S:BC", "Marsk-C:D|D|BC|"},
-      {"-U:Marsk -C:D -V:x", ""},
-      {"-U: -C:D -S:X", ""},
-      {"-u:Marsk -C:D -S:X", ""},
-      {"", ""},
-  };
-  for (const auto& [line, fields] : cases) {
-    const auto found = ParseArguments(line);
-    EXPECT_EQ(found ? found->unit + '|' + found->command + '|' + found->subCommand + '|' + found->value : "", fields)
-        << line;
-  }
-}
-
 class Command : public testing::Test {
  protected:
   Command() {
@@ -40,11 +19,11 @@ class Command : public testing::Test {
     unit.main.restartTime = unit.checker.restartTime = milliseconds(20);
   }
 
-  int run(const std::string& line, const std::vector<std::string>& models = {"Marsk", "Tazel"}) {
+  int run(const std::string& line) {
     unit.main.forgetRequests();
     unit.checker.forgetRequests();
     ArgumentCommand command(ParseArguments(line).value(), waits);
-    command.start(models);
+    command.start();
     message_loop::runUntil([&] { return command.ended(); }, std::chrono::seconds(20));
     reason = command.reason();
     return command.ended() ? command.result() : -1;
@@ -77,9 +56,6 @@ TEST_F(Command, IsRefusedBeforeAnythingIsSent) {
     const char* line;
     int code;
   } cases[] = {
-      {"-U:marsk -C:V -S:BC", kArgWrongUnit},
-      {"-U:Pelvo -C:V -S:BC", kArgWrongUnit},
-      {"-U:Tazel -C:V -S:BC", kArgWrongUnit},
       {"-U:Marsk -C:Q -S:BC", kArgWrongCommand},
       {"-U:Marsk -C:D -S:MAIN:FOLDER -V:THIS/none", kArgWrongSubCommand},
       {"-U:Marsk -C:D -S:ALL:EPAP -V:x", kArgWrongSubCommand},

@@ -1,37 +1,33 @@
 // UnitLoader: downloads firmware and note databases to a recycler, by script. Its exit code tells what happened;
 // docs/unit-loader.md lists the codes.
+//
+// Scripts call it for each unit that a site might have. What speaks to devices is a library of its own, loaded once it
+// is clear that the unit is served here: all other calls cost little more than the start of a program.
 #include <algorithm>
-#include <cstdio>
 #include <string>
 
-#include "QelTestModule/unit-loader/argument_command.h"
+#include "QelTestModule/unit-loader/arguments.h"
 #include "QelTestModule/unit-loader/model_list.h"
+#include "platform/dynamic_library.h"
 #include "platform/files.h"
 #include "platform/named_lock.h"
 
 namespace {
 
-int failed(int code, const std::string& reason) {
-  std::fprintf(stderr, "%s: %s\n", argErrorText(code).c_str(), reason.c_str());
-  return code;
-}
-
 int runArguments(const std::string& line) {
   DecryptModelFile();
   const auto models = LoadModelList();
-  if (models.empty()) return failed(kArgLoadingFail, "there is no model list, or it names no unit");
+  if (models.empty()) return argFailed(kArgLoadingFail, "there is no model list, or it names no unit");
   const auto arguments = ParseArguments(line);
-  if (!arguments) return failed(kArgLoadingFail, "usage: UnitLoader -U:UNIT -C:COMMAND -S:SUBCOMMAND [-V:VALUE]");
+  if (!arguments) return argFailed(kArgLoadingFail, "usage: UnitLoader -U:UNIT -C:COMMAND -S:SUBCOMMAND [-V:VALUE]");
+  const std::string& unit = arguments->unit;
+  if (std::ranges::find(models, unit) == models.end())
+    return argFailed(kArgWrongUnit, unit + ": not in the model list");
+  if (!IsSupportedUnit(unit)) return argFailed(kArgWrongUnit, unit + ": this program doesn't know the unit");
 
-  ArgumentCommand command(*arguments);
-  command.start(models);
-  message_loop::runUntil([&] { return command.ended(); });
-  const int result = command.result();
-  if (result >= kArgFalse)
-    std::printf("%d\n", result);  // of a version: the system keeps 8 bits of an exit code only
-  else if (result != kArgSuccess)
-    failed(result, arguments->unit + ": " + command.reason());
-  return std::min(result, 255);
+  DynamicLibrary library("ArgumentCommand");
+  const auto run = library.symbol<decltype(runArgumentCommand)>("runArgumentCommand");
+  return run ? run(line.c_str()) : argFailed(kArgConnectFail, library.why());
 }
 
 }  // namespace
@@ -42,10 +38,10 @@ int main(int count, char** arguments) {
 
   NamedLock only("UnitLoader");
   if (!only.lock(std::chrono::milliseconds(0)))
-    return failed(kArgLoadingFail,
-                  "another UnitLoader runs, or its lock can't be made in " + installationRoot().string());
+    return argFailed(kArgLoadingFail,
+                     "another UnitLoader runs, or its lock can't be made in " + installationRoot().string());
   if (line == "MAKE_MODEL_FILE") return EncryptModelFile() ? kArgSuccess : kArgLoadingFail;
   if (line == "MAKE_MODEL_FILE_DECRYPT") return DecryptModelFile() ? kArgSuccess : kArgLoadingFail;
-  if (line == "SHOW_USER_INTERFACE") return failed(kArgLoadingFail, "this build has no windows");
+  if (line == "SHOW_USER_INTERFACE") return argFailed(kArgLoadingFail, "this build has no windows");
   return runArguments(line);
 }

@@ -4,7 +4,6 @@
 #include <filesystem>
 #include <map>
 
-#include "QelTestModule/framework/base/data_model.h"
 #include "platform/files.h"
 #include "platform/ini_file.h"
 #include "platform/password_cipher.h"
@@ -14,9 +13,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-fs::path folder() { return CTmDataModel::GetInstance()->GetAppPath(); }
-fs::path enciphered() { return folder() / "UnitLoader.dat"; }
-fs::path plain() { return folder() / "UnitLoader.ini"; }
+fs::path enciphered() { return installationRoot() / "UnitLoader.dat"; }
+fs::path plain() { return installationRoot() / "UnitLoader.ini"; }
 
 bool failed(const char* what, const fs::path& file, const std::error_code& why) {
   std::fprintf(stderr, "Can't %s %s: %s\n", what, file.c_str(), why.message().c_str());
@@ -24,21 +22,21 @@ bool failed(const char* what, const fs::path& file, const std::error_code& why) 
 }
 
 // The cipher is its own reverse.
-bool recode(const fs::path& from, const fs::path& to, mode_t mode) {
+bool recode(const fs::path& from, const fs::path& to, mode_t mode, Flush flush) {
   std::error_code why;
   const auto content = readFile(from, &why);
   if (!content) return failed("read", from, why);
-  const fs::path key = folder() / "keys/model-list.key";
+  const fs::path key = installationRoot() / "keys/model-list.key";
   const auto password = readFile(key, &why);
   if (!password) return failed("read", key, why);
-  why = replaceFile(to, withPassword(*content, trimmed(*password)), mode);
+  why = replaceFile(to, withPassword(*content, trimmed(*password)), mode, flush);
   return !why || failed("write", to, why);
 }
 
 }  // namespace
 
-bool EncryptModelFile() { return recode(plain(), enciphered(), 0640); }
-bool DecryptModelFile() { return recode(enciphered(), plain(), 0600); }
+bool EncryptModelFile() { return recode(plain(), enciphered(), 0640, Flush::Yes); }
+bool DecryptModelFile() { return recode(enciphered(), plain(), 0600, Flush::No); }
 
 std::vector<std::string> LoadModelList() {
   const IniFile list = IniFile::load(plain());

@@ -6,7 +6,6 @@
 #include <csignal>
 #include <filesystem>
 
-#include "QelTestModule/framework/base/data_model.h"
 #include "platform/bytes.h"
 #include "platform/files.h"
 #include "platform/testing/test_root.h"
@@ -26,7 +25,6 @@ class ModelList : public testing::Test {
     fs::create_directory(root / "keys");
     fs::copy_file(fs::canonical("/proc/self/exe").parent_path() / "model-list.key", root / "keys/model-list.key");
   }
-  void TearDown() override { CTmDataModel::ReleaseInstance(); }
 
   void writePlain(std::string_view text) { ASSERT_FALSE(replaceFile(root / "UnitLoader.ini", text)); }
   bool has(const char* name) const { return fs::exists(root / name); }

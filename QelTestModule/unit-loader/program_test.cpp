@@ -62,11 +62,13 @@ TEST(UnitLoader, DoesWhatAScriptAsksFor) {
 
 TEST(UnitLoader, EndsWithItsCodeWhenItCantBegin) {
   Installation site;
+  replaceFile(site.root / "UnitLoader.ini", "[MODEL]\nCOUNT=2\n0=Marsk\n1=Tazel\n");
   EXPECT_EQ(site.run({"MAKE_MODEL_FILE"}), 0);
   EXPECT_EQ(site.run({}), 5);
   EXPECT_EQ(site.run({"SHOW_USER_INTERFACE"}), 5);
   EXPECT_EQ(site.run({"-U:Marsk", "-C:D"}), 5);
-  EXPECT_EQ(site.run({"-U:Sorvel", "-C:V", "-S:BC"}), 2);
+  for (const char* unit : {"-U:Sorvel", "-U:marsk", "-U:Tazel"})
+    EXPECT_EQ(site.run({unit, "-C:V", "-S:BC"}), 2) << unit;
   EXPECT_FALSE(fs::exists(site.root / "UnitLoader.ini"));
 
   // All libraries but the transport.
