@@ -113,21 +113,25 @@ TEST(CashIn, HandsBackWhatItRefuses) {
   EXPECT_TRUE(payIn.terminal.hears("1307"));
   EXPECT_EQ(payIn.terminal.result(1307), 0);
   EXPECT_EQ(payIn.terminal.result(1303), 0);
+}
 
-  PayIn ours(1);
-  ours.recycler().refuseNext({{kFifty, 1}});
-  const auto counting = ours.beginCashIn(kGiven);
-  ours.takeAfter("1310");
-  const Json answer = ours.terminal.answer(counting);
+TEST(CashIn, HandsBackThroughItsOwnShutter) {
+  PayIn payIn(1);
+  payIn.recycler().refuseNext({{kFifty, 1}});
+  const auto counting = payIn.beginCashIn(kGiven);
+  payIn.takeAfter("1310");
+  const Json answer = payIn.terminal.answer(counting);
   EXPECT_EQ(answer["result"], 0);
   EXPECT_EQ(answer["out"], notes({{kHundred, 2}}));
-  EXPECT_EQ(ours.terminal.heard(), (Words{"1311", "1309 2", "1310", "1307"}));
+  EXPECT_EQ(payIn.terminal.heard(), (Words{"1311", "1309 2", "1310", "1307"}));
+}
 
-  PayIn full(1, {{keys::kCommon, "dwMaxAcceptCount", 2}, {keys::kCommon, "dwCashInTooManyItems", 1}});
-  const auto tooMany = full.beginCashIn(kGiven);
-  full.takeAfter("1310");
-  EXPECT_EQ(full.terminal.answer(tooMany)["result"], -1307);
-  EXPECT_EQ(full.terminal.heard(), (Words{"1311", "1309 6", "1310", "1307"}));
+TEST(CashIn, HandsBackWhatIsTooMuch) {
+  PayIn payIn(1, {{keys::kCommon, "dwMaxAcceptCount", 2}, {keys::kCommon, "dwCashInTooManyItems", 1}});
+  const auto tooMany = payIn.beginCashIn(kGiven);
+  payIn.takeAfter("1310");
+  EXPECT_EQ(payIn.terminal.answer(tooMany)["result"], -1307);
+  EXPECT_EQ(payIn.terminal.heard(), (Words{"1311", "1309 6", "1310", "1307"}));
 }
 
 TEST(CashIn, GivesBack) {
@@ -143,18 +147,22 @@ TEST(CashIn, GivesBack) {
   EXPECT_TRUE(payIn.terminal.hears("1307"));
   EXPECT_EQ(payIn.terminal.result(1307), 0);
   EXPECT_EQ(payIn.unit(1)["ulCount"], 1000);
+}
 
-  PayIn stuck(1);
-  EXPECT_EQ(stuck.terminal.answer(stuck.beginCashIn(kGiven))["result"], 0);
-  stuck.terminal.heard();
-  stuck.recycler().failNext(Movement::OpenShutter, {.result = -14});
-  EXPECT_EQ(stuck.terminal.result(1304), -14);
-  EXPECT_EQ(stuck.terminal.heard(), (Words{"system 1"}));  // nothing within reach yet
+TEST(CashIn, AShutterThatStaysClosedGivesNothingBack) {
+  PayIn payIn(1);
+  EXPECT_EQ(payIn.terminal.answer(payIn.beginCashIn(kGiven))["result"], 0);
+  payIn.terminal.heard();
+  payIn.recycler().failNext(Movement::OpenShutter, {.result = -14});
+  EXPECT_EQ(payIn.terminal.result(1304), -14);
+  EXPECT_EQ(payIn.terminal.heard(), (Words{"system 1"}));  // nothing within reach yet
+}
 
-  PayIn nothing;
-  EXPECT_EQ(nothing.terminal.result(1302), -1316);
-  EXPECT_EQ(nothing.terminal.result(1303), -1316);
-  EXPECT_EQ(nothing.state(), 0);
+TEST(CashIn, NothingPaidInIsNothingToStore) {
+  PayIn payIn;
+  EXPECT_EQ(payIn.terminal.result(1302), -1316);
+  EXPECT_EQ(payIn.terminal.result(1303), -1316);
+  EXPECT_EQ(payIn.state(), 0);
 }
 
 TEST(CashIn, EndsWithTimeOutOrCancel) {
@@ -169,19 +177,21 @@ TEST(CashIn, EndsWithTimeOutOrCancel) {
   EXPECT_GE(std::chrono::steady_clock::now() - begun, milliseconds(300));
   EXPECT_EQ(payIn.shutter(), 0);
   EXPECT_EQ(payIn.terminal.result(1303), -1316);
+}
 
+TEST(CashIn, ACancelGivesBackWhatLiesInTheSlot) {
   // Told to give the notes back: they are not counted, and the customer has time to take them.
-  PayIn back(1, {{keys::kCommon, "dwCashInCancel", 1}, {keys::kCommon, "dwSkewDetectionTime", 10'000}});
-  back.recycler().showSkewedNote(1'000'000);
-  const auto skewed = back.beginCashIn(kGiven);
-  EXPECT_TRUE(back.terminal.hears("1311"));
-  back.cancel(skewed);
-  while (back.recycler().places().slot.size() != 0) {
-    back.recycler().takeNotes();
+  PayIn payIn(1, {{keys::kCommon, "dwCashInCancel", 1}, {keys::kCommon, "dwSkewDetectionTime", 10'000}});
+  payIn.recycler().showSkewedNote(1'000'000);
+  const auto skewed = payIn.beginCashIn(kGiven);
+  EXPECT_TRUE(payIn.terminal.hears("1311"));
+  payIn.cancel(skewed);
+  while (payIn.recycler().places().slot.size() != 0) {
+    payIn.recycler().takeNotes();
     std::this_thread::sleep_for(milliseconds(1));
   }
-  EXPECT_EQ(back.terminal.answer(skewed)["result"], -4);
-  EXPECT_EQ(back.terminal.heard(), (Words{"1311", "1307"}));
+  EXPECT_EQ(payIn.terminal.answer(skewed)["result"], -4);
+  EXPECT_EQ(payIn.terminal.heard(), (Words{"1311", "1307"}));
 }
 
 TEST(CashIn, LeavesASkewedNoteToTheCustomer) {
