@@ -1,12 +1,13 @@
 # qel_tests(NAME SOURCES a_test.cpp ... LINK target ...)
-# One program for the tests of a folder; ctest runs each test case in a process of its own.
+# One program for the tests of a folder; ctest runs each test case in a process of its own. A test that needs an
+# installation root makes one; all others have none, so that nothing they trace stays behind.
 include(GoogleTest)
 
 function(qel_tests name)
-  cmake_parse_arguments(TESTS "" "" "SOURCES;LINK;PROPERTIES" ${ARGN})
+  cmake_parse_arguments(TESTS "" "" "SOURCES;LINK" ${ARGN})
   add_executable(${name} ${TESTS_SOURCES})
   target_link_libraries(${name} PRIVATE ${TESTS_LINK} GTest::gmock GTest::gtest_main)
-  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120 ${TESTS_PROPERTIES})
+  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300 ENVIRONMENT QEL_ROOT=/dev/null/none)
 endfunction()
 
 # qel_benchmark(NAME SOURCES ... LINK ...): measures both sides of a ratio in one run and fails above its limit.

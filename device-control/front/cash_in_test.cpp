@@ -227,17 +227,9 @@ TEST(CashIn, AFailedEndIsNoEnd) {
     EXPECT_EQ(payIn.terminal.result(command, in), -14);
     EXPECT_EQ(payIn.terminal.heard().back(), "system 1");
     EXPECT_EQ(payIn.state(), 4) << command;
+    EXPECT_EQ(payIn.terminal.result(1301, Json::object()), -14);  // else the next customer would pay in on top
     EXPECT_EQ(payIn.terminal.result(1305, area), 0);
   }
-}
-
-TEST(CashIn, AShutterThatNeverClosesIsAnError) {
-  PayIn payIn(1, {{keys::kShutter, "dwCloseShutter4ERRCount", 2}});
-  payIn.recycler().failNext(Movement::CloseShutter, {.result = -14}, 3);
-    EXPECT_EQ(payIn.terminal.result(1301, Json::object()), -14);  // else the next customer would pay in on top
-  const auto counting = payIn.beginCashIn(kGiven);
-  EXPECT_EQ(payIn.terminal.answer(counting)["result"], -14);
-  EXPECT_EQ(payIn.terminal.heard(), (Words{"1311", "system 1"}));
 
   PayIn refused;  // the dispenser's retract takes the refused note, and the escrow with it
   refused.recycler().refuseNext({{kFifty, 1}});
@@ -246,6 +238,14 @@ TEST(CashIn, AShutterThatNeverClosesIsAnError) {
   refused.recycler().failNext(Movement::Retract, {.result = -14});
   EXPECT_EQ(refused.terminal.result(305, area), -14);
   EXPECT_EQ(refused.state(), 4);
+}
+
+TEST(CashIn, AShutterThatNeverClosesIsAnError) {
+  PayIn payIn(1, {{keys::kShutter, "dwCloseShutter4ERRCount", 2}});
+  payIn.recycler().failNext(Movement::CloseShutter, {.result = -14}, 3);
+  const auto counting = payIn.beginCashIn(kGiven);
+  EXPECT_EQ(payIn.terminal.answer(counting)["result"], -14);
+  EXPECT_EQ(payIn.terminal.heard(), (Words{"1311", "system 1"}));
   EXPECT_EQ(payIn.terminal.ask(1301)["lpszExtra"]["ErrorCode"], "95D1319");
   EXPECT_EQ(Settings::ofInstallation().text(keys::kErrorCode, "Vorn"), "95D0014");
 }

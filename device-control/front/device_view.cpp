@@ -82,6 +82,11 @@ DeviceView::Picture DeviceView::recent(std::chrono::milliseconds age) {
   return refresh();
 }
 
+void DeviceView::awaitChange(const DEVICESTATUS& seen, std::chrono::milliseconds atMost) const {
+  std::unique_lock lock(picture_);
+  changed_.wait_for(lock, atMost, [&] { return last_.status != seen; });
+}
+
 DeviceView::Picture DeviceView::refresh() {
   const std::lock_guard refreshing(refresh_);
   const auto taken = std::chrono::steady_clock::now();
@@ -98,7 +103,10 @@ DeviceView::Picture DeviceView::refresh() {
     for (const Side* side : {&kCim, &kCdm}) compareUnits(*side, *before.record, *record);
 
   const std::lock_guard lock(picture_);
-  if (!isConfigurationDue()) last_.status = status;
+  if (!isConfigurationDue() && last_.status != status) {
+    last_.status = status;
+    changed_.notify_all();
+  }
   last_.record = record;
   taken_ = taken;
   return last_;

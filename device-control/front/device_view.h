@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <condition_variable>
 #include <memory>
 #include <mutex>
 
@@ -33,6 +34,8 @@ class DeviceView {
   Picture refresh();
   // For those who only wait: the last picture, refreshed when it is older than this.
   Picture recent(std::chrono::milliseconds age);
+  // Sleeps until a refresh finds another status than the one `seen`, or for so long.
+  void awaitChange(const DEVICESTATUS& seen, std::chrono::milliseconds atMost) const;
 
   // From here on the programs are told of changes that only matter while they watch.
   void startSystemEvents() { systemEvents_ = true; }
@@ -65,6 +68,7 @@ class DeviceView {
   std::mutex refresh_;  // one reading after the other: an older one must not replace a newer
   const std::unique_ptr<OPERATIONINFO> reading_ = std::make_unique<OPERATIONINFO>();
   mutable std::mutex picture_;  // for copying `last_` only
+  mutable std::condition_variable changed_;
   Picture last_;
   std::chrono::steady_clock::time_point taken_;  // when the device told it
   int abnormalMode_ = 0;                         // last seen by a refresh

@@ -79,10 +79,14 @@ int Insertion::CashInSkewTimeCheck() {
 
 std::optional<int> Insertion::awaitNotes() {
   while (true) {
-    const Step step = pass();
+    const auto picture = view_.recent(2 * waits_.position);
+    const Step step = pass(picture);
     if (step.to == Step::To::Count) return {};
     if (step.to == Step::To::End) return step.answer;
-    std::this_thread::sleep_for(waits_.position);
+    if (told_)
+      std::this_thread::sleep_for(waits_.position);
+    else
+      view_.awaitChange(picture.status, std::min(longNap(), programs_.timeLeft()));
   }
 }
 
@@ -90,8 +94,7 @@ int Insertion::ending() const {
   return programs_.isCancelRequested() ? xfs::kCancelled : programs_.isTimedOut() ? xfs::kTimeOut : 0;
 }
 
-Insertion::Step Insertion::pass() {
-  const auto picture = view_.recent(2 * waits_.position);
+Insertion::Step Insertion::pass(const DeviceView::Picture& picture) {
   if (!picture.isOnline()) return Step::end(xfs::kHardwareError, "Stop waiting. device inoperable.");
   ending_ = ending();
 
@@ -207,8 +210,8 @@ Insertion::Step Insertion::Step::end(int answer, const char* why) {
 int Insertion::waitForRemoval(const Removal& removal) {
   const auto begun = Clock::now();
   const auto limit = programs_.commandTimeout();
-  for (int failedCloses = 0;; std::this_thread::sleep_for(waits_.position)) {
-    auto picture = view_.refresh();
+  int failedCloses = 0;
+  for (auto picture = view_.refresh();; view_.awaitChange(picture.status, longNap()), picture = view_.refresh()) {
     if (!picture.isOnline()) {
       position_.leaveToCustomer();
       return xfs::kHardwareError;

@@ -54,7 +54,9 @@ class Insertion {
     bool checksDevice;  // offline after the last close is an error
   };
 
-  Step pass();
+  // While nothing happens at the slot only a cancel ends a nap late. To wake costs more than to look.
+  std::chrono::milliseconds longNap() const { return 4 * waits_.position; }
+  Step pass(const DeviceView::Picture& picture);
   Step waitAtEmptySlot();
   Step closeAfterTaking();
   Step takeNotes();

@@ -113,7 +113,9 @@ bool JsonFields::read(const JsonIn& from, Value& to) {
     if (from.is_string()) to = from.get_ref<const std::string&>();
     return from.is_string();
   } else if constexpr (json_fields::isOptional<Value>) {
-    return from.is_null() || read(from, to.emplace());
+    if (from.is_null() || read(from, to.emplace())) return true;
+    to.reset();
+    return false;
   } else if constexpr (json_fields::isList<Value>) {
     if (!from.is_array()) return false;
     to.clear();

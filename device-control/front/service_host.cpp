@@ -275,9 +275,11 @@ milliseconds ServiceHost::commandTimeout() const {
   return milliseconds(request ? request->timeout : 0);
 }
 
-bool ServiceHost::isTimedOut() const {
+milliseconds ServiceHost::timeLeft() const {
   const auto request = running();
-  return request && request->timeout != 0 && Clock::now() - request->begun >= milliseconds(request->timeout);
+  if (!request || request->timeout == 0) return std::chrono::hours(24);
+  const auto left = request->begun + milliseconds(request->timeout) - Clock::now();
+  return std::max(milliseconds(0), std::chrono::ceil<milliseconds>(left));
 }
 
 bool ServiceHost::isCancelRequested() const {

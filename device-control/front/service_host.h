@@ -63,7 +63,8 @@ class ServiceHost : LineServer::Receiver {
 
   // About the command that runs, for its handler.
   std::chrono::milliseconds commandTimeout() const;  // 0: none
-  bool isTimedOut() const;
+  std::chrono::milliseconds timeLeft() const;        // without a time-out far more than anybody waits
+  bool isTimedOut() const { return timeLeft() == std::chrono::milliseconds(0); }
   bool isCancelRequested() const;
   bool isAbandoned() const;  // its program has gone or the service ends: nobody waits for the answer
 

@@ -138,6 +138,9 @@ TEST(ServiceHost, BadLinesGetAnErrorOrTheDoor) {
     EXPECT_TRUE(answer.is_null() || answer.contains("error")) << line.substr(0, 60) << answer;
     EXPECT_EQ(ServiceClient().open(), 0);
   }
+  ServiceClient client;
+  client.send("{\"id\":9223372036854775808,\"do\":\"open\"}\n");
+  EXPECT_EQ(client.next()["id"], nullptr) << "no other request has failed";
 }
 
 TEST(ServiceHost, NobodyWaitsForAClientThatNeverReads) {

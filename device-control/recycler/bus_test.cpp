@@ -1,16 +1,13 @@
 // The recycler through the built communication library, with the program `simulator` at the other end of the bus.
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <spawn.h>
-#include <sys/wait.h>
 
 #include "device-control/recycler/marsk.h"
 #include "device-control/recycler/testing/marsk_settings.h"
+#include "device-control/recycler/testing/simulated_bus.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/xfs_codes.h"
 #include "host-identity/testing/made_up_host.h"
-#include "platform/local_socket.h"
 #include "platform/testing/test_root.h"
 #include "secure-channel/testing/known_session.h"
 #include "simulator/marsk/marsk.h"
@@ -19,40 +16,12 @@
 
 namespace {
 
-class Simulator {
- public:
-  explicit Simulator(std::string device) {
-    auto program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("simulator").string();
-    char* const arguments[] = {program.data(), device.data(), nullptr};
-    if (::posix_spawn(&process_, program.c_str(), nullptr, nullptr, arguments, environ) != 0) process_ = -1;
-  }
-  ~Simulator() {
-    if (process_ <= 0) return;
-    ::kill(process_, SIGTERM);
-    ::waitpid(process_, nullptr, 0);
-  }
-
-  std::string tell(const std::string& line) const {
-    const auto path = std::filesystem::path(std::getenv("QEL_USB_BUS")) / ".control";
-    auto socket = LocalSocket::connect(path);
-    for (int i = 0; !socket && i < 500; ++i, socket = LocalSocket::connect(path)) ::usleep(10'000);
-    socket.write(bytesOf(std::string_view("Marsk " + line + "\n")));
-    std::string answer;
-    for (Byte byte; socket.read({&byte, 1}, std::chrono::seconds(5)) && byte != '\n';)
-      answer += static_cast<char>(byte);
-    return answer;
-  }
-
- private:
-  pid_t process_ = -1;
-};
-
 class Bus : public testing::TestWithParam<const char*> {};
 INSTANTIATE_TEST_SUITE_P(Codes, Bus, testing::Values("Marsk-40", "Marsk"));
 
 TEST_P(Bus, PaysPresentsAndRejects) {
   TestRoot root;
-  const Simulator simulator(GetParam());
+  const SimulatedBus simulator(GetParam());
   simulator.tell("heal");  // it is there
   writeMarskSettings(std::string_view(GetParam()) == "Marsk" ? 128 : 40);
   Qel_SetRegIntValue(keys::kShutter, "dwShutterLockCheckInPresent", 1);

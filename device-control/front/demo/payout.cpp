@@ -5,9 +5,9 @@
 #include <cstdlib>
 #include <thread>
 
-#include "device-control/front/testing/simulated_bus.h"
 #include "device-control/front/testing/terminal.h"
 #include "device-control/recycler/testing/marsk_settings.h"
+#include "device-control/recycler/testing/simulated_bus.h"
 #include "platform/testing/test_root.h"
 
 using Json = ServiceClient::Json;

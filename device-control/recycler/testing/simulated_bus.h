@@ -13,6 +13,9 @@
 
 class SimulatedBus {
  public:
+  // "Marsk", or "Marsk-40" with shorter lists of notes.
+  explicit SimulatedBus(const std::string& device = "Marsk") : program_(Program::folder() / "simulator", {device}) {}
+
   // What the outside world does; docs/simulated-usb.md lists the words.
   std::string tell(const std::string& words) const {
     const auto path = std::filesystem::path(std::getenv("QEL_USB_BUS")) / ".control";
@@ -27,5 +30,5 @@ class SimulatedBus {
   }
 
  private:
-  Program program_{Program::folder() / "simulator", {"Marsk"}};
+  Program program_;
 };
