@@ -36,12 +36,13 @@ bool Plug::listen() {
   listener_ = LocalSocket::listen(folder_ / names_.at(0));
   std::error_code existed;
   for (std::size_t i = 1; i < names_.size(); ++i) fs::create_symlink(names_[0], folder_ / names_[i], existed);
-  return static_cast<bool>(listener_);
+  return listens_ = static_cast<bool>(listener_);
 }
 
 // The threads end by themselves: one of them may still run a command, which doesn't keep the device away.
 void Plug::cut() {
   const std::lock_guard lock(mutex_);
+  listens_ = false;
   if (listener_) fs::remove(folder_ / names_.at(0));
   listener_.shutDown();
   for (const auto& connection : connections_) connection.socket.shutDown();
@@ -73,6 +74,7 @@ void Plug::accept() {
   auto socket = listener_.accept();
   if (!socket) return;
   const std::lock_guard lock(mutex_);
+  if (!listens_) return;  // the device left meanwhile, and takes this connection along
   auto& connection = connections_.emplace_back();
   connection.socket = std::move(socket);
   connection.thread = std::jthread([this, &connection] { serve(connection); });

@@ -41,6 +41,7 @@ class Plug {
   const std::vector<std::string> names_;
   std::mutex mutex_;  // guards listener and connections; the endpoint is never called with it
   LocalSocket listener_;
+  bool listens_ = false;  // not since the device left, though the socket may still be open
   std::list<Connection> connections_;
   std::atomic<const Connection*> owner_ = nullptr;  // who claimed the bulk pipes
   Event ends_, hungUp_;

@@ -53,7 +53,7 @@ TEST(Random, PayoutsAddUp) {
     ASSERT_FALSE(answer.is_null());
     paid += answer["result"] == 0;
     ASSERT_EQ(sum(recycler.places()), all);
-    if (oneIn(2)) recycler.takeNotes();
+    if (!oneIn(4)) recycler.takeNotes();
     if (oneIn(3)) terminal.result(305, {{"usRetractArea", 1}});
     ASSERT_EQ(sum(recycler.places()), all);
     if (oneIn(2)) {
