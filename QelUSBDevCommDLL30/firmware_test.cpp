@@ -24,7 +24,7 @@ class Firmware : public TestDevice {
       return MachineAnswer{.restarts = true};
     });
     device.restartTime = milliseconds(20);
-    set("dwWaitTime4DownloadEP", 1);
+    set("dwWaitTime4DownloadEP", 50);  // the device leaves a moment after its answer
     EXPECT_EQ(connect(), kDevDone);
   }
   std::int32_t update(const DEV_CMD& command) {
