@@ -187,7 +187,7 @@ TEST_F(Secure, TroubleWithAnAnswerEndsAsInTheClear) {
 }
 
 TEST_F(Secure, SendsFirmwareWithoutALog) {
-  set("dwWaitTime4DownloadEP", 1);
+  set("dwWaitTime4DownloadEP", 50);
   connect();
   std::vector<Byte> arrived;
   machine.on('D', [&](auto, auto body) {
