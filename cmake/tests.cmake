@@ -7,7 +7,7 @@ function(qel_tests name)
   cmake_parse_arguments(TESTS "" "" "SOURCES;LINK" ${ARGN})
   add_executable(${name} ${TESTS_SOURCES})
   target_link_libraries(${name} PRIVATE ${TESTS_LINK} GTest::gmock GTest::gtest_main)
-  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300 ENVIRONMENT QEL_ROOT=/dev/null/none)
+  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120 ENVIRONMENT QEL_ROOT=/dev/null/none)
 endfunction()
 
 # qel_benchmark(NAME SOURCES ... LINK ...): measures both sides of a ratio in one run and fails above its limit.

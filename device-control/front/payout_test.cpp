@@ -229,7 +229,7 @@ TEST_F(Payout, Refuses) {
       {301, denominate(1, wanted(100, std::vector<int>(60'000))), -303},
       {301, denominate(9, wanted(100)), -304},
       {301, denominate(1, wanted(3)), -306},
-      {301, denominate(1, wanted(100, Json::array(), "XXX")), -300},
+      {301, denominate(1, wanted(100, Json::array(), "ZZZ")), -300},
       {301, denominate(1, wanted(100, Json::array(), "   ")), -300},
       {301, denominate(1, wanted(20'100)), -306},
       {301, denominate(1, wanted(0, {0, 0})), 0},  // only asks for the mix

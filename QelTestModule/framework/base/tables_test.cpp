@@ -75,7 +75,7 @@ TEST_F(Tables, NothingStaysFromTheModelBefore) {
 }
 
 TEST_F(Tables, Notes) {
-  change("INSERT INTO TB_NOTE_DATA SELECT 8, 8, 8, 'XXX', 'STR_UNKNOWN', 8, '1', '0', '7', 1, 1, 1, 1, 1, 1, 1");
+  change("INSERT INTO TB_NOTE_DATA SELECT 8, 8, 8, 'ZZZ', 'STR_UNKNOWN', 8, '1', '0', '7', 1, 1, 1, 1, 1, 1, 1");
   model.LoadFile("Marsk");
   const CTmNoteData& table = model.notes;
   const auto byte = [](int number) { return static_cast<Byte>(number); };
@@ -84,7 +84,7 @@ TEST_F(Tables, Notes) {
   EXPECT_EQ(table.GetNote(byte(2), byte(2), byte(6)), "100");
   EXPECT_EQ(table.GetIndex(byte(2), byte(2), std::uint32_t(100)), "6");
   EXPECT_THAT(table.GetCountries(), ElementsAre("", "China", "Korea", "United States"));
-  EXPECT_THAT(table.GetCurrencyList(), ElementsAre("KRW", "USD", "CNY", "XXX"));
+  EXPECT_THAT(table.GetCurrencyList(), ElementsAre("KRW", "USD", "CNY", "ZZZ"));
   EXPECT_THAT(table.GetNoteList("United States"), ElementsAre("20", "100"));
   EXPECT_THAT(table.GetSeriesList("United States", "100"), ElementsAre("1", "2"));
   EXPECT_THAT(table.GetRevisionList("USD", "100"), ElementsAre("0", "1"));
