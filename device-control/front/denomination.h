@@ -8,7 +8,7 @@
 #include "device-control/config/qel_vorn_property.h"
 #include "device-control/front/cdm_types.h"
 #include "device-control/front/mix.h"
-#include "device-control/recycler/records.h"
+#include "device-control/recycler/data/records.h"
 
 struct PayoutRules {
   const OPERATIONINFO& record;

@@ -11,8 +11,8 @@
 #include "device-control/front/error_reports.h"
 #include "device-control/front/events.h"
 #include "device-control/front/side.h"
-#include "device-control/recycler/bill_recycler.h"
-#include "device-control/recycler/host.h"
+#include "device-control/recycler/data/bill_recycler.h"
+#include "device-control/recycler/data/host.h"
 
 class DeviceView {
  public:

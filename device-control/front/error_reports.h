@@ -8,8 +8,8 @@
 #include <string_view>
 
 #include "device-control/front/events.h"
-#include "device-control/recycler/bill_recycler.h"
-#include "device-control/recycler/host.h"
+#include "device-control/recycler/data/bill_recycler.h"
+#include "device-control/recycler/data/host.h"
 
 // "9513300:Offline", from the file ErrorCode.ini.
 std::string errorDescription(const std::filesystem::path& file, std::string_view code);

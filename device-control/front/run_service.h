@@ -5,8 +5,8 @@
 #include <memory>
 #include <string>
 
-#include "device-control/recycler/bill_recycler.h"
-#include "device-control/recycler/host.h"
+#include "device-control/recycler/data/bill_recycler.h"
+#include "device-control/recycler/data/host.h"
 
 using MakeRecycler = std::function<std::unique_ptr<IBillRecycler>(Host&)>;
 

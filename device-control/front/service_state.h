@@ -2,7 +2,7 @@
 #pragma once
 
 #include "device-control/config/qel_vorn_property.h"
-#include "device-control/recycler/records.h"
+#include "device-control/recycler/data/records.h"
 
 int acceptorState(const OPERATIONINFO& record, const CQelVornProperty& options);
 int dispenserState(const OPERATIONINFO& record, const CQelVornProperty& options);

@@ -2,7 +2,7 @@
 // stands here.
 #pragma once
 
-#include "device-control/recycler/bill_recycler.h"
+#include "device-control/recycler/data/bill_recycler.h"
 #include "device-control/support/xfs_codes.h"
 
 struct Side {

@@ -1,7 +1,7 @@
 #include "device-control/recycler/marsk.h"
 
-#include "device-control/recycler/record_trace.h"
-#include "device-control/recycler/rule_options.h"
+#include "device-control/recycler/data/record_trace.h"
+#include "device-control/recycler/units/rule_options.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 

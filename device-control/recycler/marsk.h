@@ -5,9 +5,9 @@
 // code never wait for the gate; the record and the error code don't wait for the device either.
 #pragma once
 
-#include "device-control/recycler/bill_recycler.h"
-#include "device-control/recycler/dispense.h"
-#include "device-control/recycler/initialise.h"
+#include "device-control/recycler/data/bill_recycler.h"
+#include "device-control/recycler/operations/dispense.h"
+#include "device-control/recycler/operations/initialise.h"
 
 class CMarsk : public IBillRecycler {
  public:

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <thread>
 
-#include "device-control/recycler/logical_units.h"
-#include "device-control/recycler/rule_options.h"
-#include "device-control/recycler/unit_lookup.h"
+#include "device-control/recycler/rules/logical_units.h"
+#include "device-control/recycler/rules/unit_lookup.h"
+#include "device-control/recycler/units/rule_options.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/vorn_trace.h"

@@ -14,9 +14,9 @@
 #include <string>
 #include <vector>
 
-#include "device-control/recycler/bill_recycler.h"
-#include "device-control/recycler/device_facts.h"
-#include "device-control/recycler/host.h"
+#include "device-control/recycler/data/bill_recycler.h"
+#include "device-control/recycler/data/device_facts.h"
+#include "device-control/recycler/data/host.h"
 #include "platform/worker.h"
 
 class CMarskSimulator : public IBillRecycler {

@@ -6,7 +6,7 @@
 #include <mutex>
 #include <string>
 
-#include "device-control/recycler/device_link.h"
+#include "device-control/recycler/link/device_link.h"
 #include "platform/testing/test_root.h"
 #include "simulator/in_process.h"
 #include "simulator/marsk/marsk.h"

@@ -1,0 +1,53 @@
+// Commands that bring the main unit into a state: configuration, initialise, ready, shutter, sensors. Each gives 0 or
+// an XFS code.
+#pragma once
+
+#include "device-control/recycler/commands/sensor_log.h"
+#include "device-control/recycler/data/initial_info.h"
+#include "device-control/recycler/link/command_runner.h"
+
+class ControlCommands {
+ public:
+  explicit ControlCommands(CommandRunner& runner);
+
+  CommandRunner& runner() const { return runner_; }
+
+  int readSensors(SensorRecord& sensors);
+
+  // The configuration that the device has or gets next. Its bill-checker settings come from the options.
+  const InitialInfo& initialInfo() const { return info_; }
+  int getInitialInfo();  // kInvalidData: the device holds another one
+  int setInitialInfo(const InitialInfo& info);
+  bool hasTakenInitialInfo() const { return infoTaken_; }  // false after a failed set
+  // `units`: whose counts begin at zero, `cashIn`: whose cash-in counters.
+  int resetUnits(std::uint16_t units, std::uint16_t cashIn);
+
+  enum class InitialiseKind : Byte { Full = 2, Normal = 3 };
+  int initialise(InitialiseKind kind, bool toStacker);  // `toStacker`: notes in the path stay for a retract
+  int ready(Byte mode);
+  int stopReady();
+
+  int openShutter(bool cashInSide, bool outer, Byte readyByte, bool failureIsError);
+  // `position`: with a high byte the device also looks for folded notes.
+  int closeShutter(std::uint16_t position, Byte openCheck, bool failureIsError);
+  bool shutterFailed() const { return shutterFailed_; }  // the last move of the inner shutter ended with an error
+  bool mayHaveOpened() const { return mayHaveOpened_; }  // the last open has moved it, or nobody knows
+
+  int adjustSensors(Byte mode);
+  int readOperationLog(Byte kind);  // 2: life cycle, published; 1: operations
+  int unitTest(std::span<const Byte, 4> parameters);
+
+ private:
+  Answer moveShutter(const CommandRow& row, const CommandBody& body);
+
+  Host& host_;
+  CommandRunner& runner_;
+  const DeviceFacts& device_;
+  CashUnits& units_;
+  SensorLog sensorLog_;
+  InitialInfo info_;
+  bool infoTaken_ = true;
+  std::atomic<bool> shutterFailed_ = false;
+  bool mayHaveOpened_ = false;
+  bool initialised_ = false;  // since the start of the process
+};

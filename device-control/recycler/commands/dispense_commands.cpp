@@ -1,0 +1,270 @@
+#include "device-control/recycler/commands/dispense_commands.h"
+
+#include "device-control/recycler/rules/note_types.h"
+#include "device-control/recycler/rules/unit_lookup.h"
+#include "device-control/support/keys.h"
+#include "device-control/support/qel_registry.h"
+#include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
+
+namespace {
+
+constexpr std::string_view kTag = "CMarsk::_Dispense";
+
+// Several currencies are three blanks.
+void addCurrency(Currency& currency, const LCUINFO& unit) {
+  const auto other = unit.szCurrencyID.view().substr(0, 3);
+  if (currency == "")
+    currency = other;
+  else if (currency != other)
+    currency = "   ";
+}
+
+}  // namespace
+
+DispenseCommands::DispenseCommands(ControlCommands& control, const InfoFiles& files)
+    : host_(control.runner().host()),
+      runner_(control.runner()),
+      control_(control),
+      units_(runner_.units()),
+      files_(files) {}
+
+int DispenseCommands::readyDispense() {
+  auto body = runner_.bodyWithSpeed(commands::kReadyDispense);
+  body[7] = static_cast<Byte>(host_.options.GetSysConfigValue("UseBMmotor", 0));
+  return runner_.run(commands::kReadyDispense, body).code;
+}
+
+int DispenseCommands::present(Byte option) {
+  TraceNormal("CMarsk::_Present", "call _Present");
+  CommandBody body(commands::kPresent);
+  body[4] = host_.options.IsRecoveryMode();
+  body[5] = option;
+  return runner_.run(commands::kPresent, body).code;
+}
+
+DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
+  TraceULongArray(kTag, "--> ReqCount:", order.notes);
+  if (!order.continuation) beginPresenting();
+  DispenseOutcome outcome;
+  if (!fits(order)) {
+    TraceError(kTag, "Total count mismatch");
+    outcome.code = xfs::kSoftwareError;
+    return outcome;
+  }
+
+  const auto& notes = order.notes;
+  TraceAlways(kTag, "### Req:A[%d] B[%d] C[%d] D[%d] E[%d]", notes[0], notes[1], notes[2], notes[3], notes[4]);
+
+  auto body = runner_.bodyWithSpeed(commands::kDispense);
+  body[6] = static_cast<Byte>(host_.options.GetSysConfigValue("InvalidNoteArea", 0));
+  body[7] = order.byUnit;
+  for (std::size_t i = 0; i < kCassettes; ++i)
+    for (const std::size_t table : {8, 72}) body.put(table + 2 * i, 2, notes[i]);
+  body[137] = !(host_.options.GetSeperateDispenseReady() && order.prepared);
+  body[138] = order.continuation ? 0x81 : 0;
+  const auto answer = runner_.run(commands::kDispense, body);
+  outcome.code = answer.code;
+  if (!answer.arrived) return outcome;
+
+  const auto reply = answer.reply();
+  const auto words = runner_.lastWords();
+  book(reply, answer.code != 0, outcome);
+  files_.addRejects(readNotes(reply, kTag), reply.rejectStatistics());
+  report(order, reply, outcome.fromCassettes);
+  if (answer.code != 0) {
+    outcome.leftByError = words.notesLeftByError();
+    return outcome;
+  }
+
+  const int judged = order.checksAmount ? judgeAmount(order, outcome.fromCassettes) : 0;
+  if (judged == xfs::kHardwareError) {
+    outcome.code = judged;
+    return outcome;
+  }
+  if (words.notesRejected()) {
+    TraceNormal("CMarsk::Dispense", "## Reject Note Event happened");
+    outcome.code = dispenseReject();
+    if (outcome.code != 0) {
+      TraceError(kTag, "# Fail to _DispenseReject=[%d]", outcome.code);
+      return outcome;
+    }
+  }
+  if (judged != 0) {
+    if (host_.options.GetAutoReject() != 0) TraceWarning(kTag, "dwAutoReject isn't available yet and counts as off");
+    TraceError(kTag, "## CashUnit Error!");
+  }
+  outcome.code = judged;
+  return outcome;
+}
+
+// The request has 16 bits for each cassette.
+bool DispenseCommands::fits(const DispenseOrder& order) const {
+  return std::all_of(order.notes.begin(), order.notes.begin() + kCassettes,
+                     [](std::uint32_t notes) { return notes <= 0xFFFF; });
+}
+
+void DispenseCommands::beginPresenting() {
+  const auto record = units_.record().access();
+  record->presented = {};
+  record->presented.counts.count = record->cdmUnits.units.size();
+  record->presentState = kNotPresented;
+  record.commit();
+}
+
+void DispenseCommands::book(const OperationReply& reply, bool error, DispenseOutcome& outcome) {
+  const auto delivered = reply.delivered();
+  for (std::size_t i = 0; i < kCassettes; ++i) outcome.fromCassettes[i] = delivered.total(i);
+  units_.book(reply, [&](OPERATIONINFO& record) {
+    addPresented(record, outcome.fromCassettes, error, outcome.delivered);
+    if (error && host_.options.IsCUInopIfDispensedMaxRJ()) takeOutOfService(record, reply, outcome.fromCassettes);
+  });
+}
+
+// After an error the notes don't count as presented cash: they go to the reject unit.
+void DispenseCommands::addPresented(OPERATIONINFO& record, const InfoFiles::Counts& notes, bool error,
+                                    Delivered& delivered) const {
+  const auto& units = record.cdmUnits.units;
+  for (std::size_t i = 0; i < units.size(); ++i) {
+    if (units[i].fwType == kCdmReject || units[i].fwType == kCdmRetract) continue;
+    for (const auto& physical : units[i].physicalUnits) {
+      const auto place = unitAtPosition(record.physicalUnits, physical.szPositionName);
+      if (!place || *place >= kCassettes || notes[*place] == 0) continue;
+      const std::int64_t amount = physical.ulValues * notes[*place];
+      addCurrency(delivered.currency, units[i]);
+      delivered.amount += amount;
+      delivered.counts[i] += notes[*place];
+      if (error) continue;
+      addCurrency(record.presented.currency, units[i]);
+      record.presented.amount += amount;
+      record.presented.counts[i] += notes[*place];
+    }
+  }
+}
+
+void DispenseCommands::takeOutOfService(OPERATIONINFO& record, const OperationReply& reply,
+                                        const InfoFiles::Counts& delivered) const {
+  const auto most = static_cast<std::int64_t>(host_.options.GetSysConfigValue("MaxRejectCount", 40));
+  for (std::size_t i = 0; i < kCassettes; ++i) {
+    if (reply.picked(i) - static_cast<std::int64_t>(delivered[i]) <= most) continue;
+    TraceError(kTag, "CST %d Reject max over", i);
+    record.physicalUnits[i].bINOP = 1;
+  }
+}
+
+void DispenseCommands::report(const DispenseOrder& order, const OperationReply& reply,
+                              const InfoFiles::Counts& delivered) const {
+  InfoFiles::Counts picked{};
+  std::string last;
+  for (std::size_t i = 0; i < kCassettes; ++i) {
+    picked[i] = reply.picked(i);
+    last += formatted(i == 0 ? "%d" : ",%d", delivered[i]);
+    Qel_SetRegStringValue(keys::kVorn, formatted("DispCST%d", i + 1),
+                          formatted("%2d %2d %2d %2d %2d %2d %2d %2d %2d", picked[i], order.notes[i], delivered[i], 0,
+                                    0, 0, 0, 0, static_cast<std::int64_t>(picked[i]) - delivered[i]));
+  }
+  Qel_SetRegStringValue(keys::kVorn, "LastDispNotes", last);
+  TraceAlways(kTag, "#SeperateCount=A[%d] B[%d] C[%d] D[%d] E[%d]", picked[0], picked[1], picked[2], picked[3],
+              picked[4]);
+  for (std::size_t list = 0; list < 6; ++list) {
+    std::vector<std::uint16_t> row;
+    for (std::size_t i = 0; i < reply.codes(); ++i)
+      row.push_back(static_cast<std::uint16_t>(reply.delivered().count(list, i)));
+    TraceUShortArray(kTag, formatted("%d: #UserCount:", list + 1), row);
+  }
+  files_.addPicked(units_.table(), picked);
+}
+
+void DispenseCommands::notePresented(const InfoFiles::Counts& fromCassettes) const {
+  files_.addPresented(units_.table(), fromCassettes);
+}
+
+// 0, kCashUnitError when too little came out, or kHardwareError when it was more than a payout may have.
+int DispenseCommands::judgeAmount(const DispenseOrder& order, const InfoFiles::Counts& delivered) {
+  std::int64_t wanted = 0, given = 0, notes = 0;
+  {
+    const auto record = units_.record().access();
+    for (std::size_t i = 0; i < kCassettes; ++i) {
+      const std::int64_t value = record->physicalUnits[i].ulValues;
+      wanted += value * order.notes[i];
+      given += value * delivered[i];
+      notes += delivered[i];
+    }
+  }
+  if (wanted == given) {
+    TraceAlways(kTag, "# Success to Dispense:[Req=%d], [User=%d]", wanted, given);
+    return 0;
+  }
+  TraceError(kTag, "# Dispense:[Req=%d], [User=%d]", wanted, given);
+  if (notes <= host_.options.GetMaxDispenseCount()) return xfs::kCashUnitError;
+  TraceError(kTag, "# Dispense:[ulTotalUsrCount=%d]", notes);
+  runner_.addStatusFlags(kCommandFailed);
+  host_.errors.report(xfs::kCimStatus, "9591100");
+  return xfs::kHardwareError;
+}
+
+int DispenseCommands::readNotes(const OperationReply& reply, std::string_view tag) const {
+  TraceDump(tag, "# BC Result:", reply.notes());
+  const auto record = units_.record().access();
+  int seen = 0;
+  for (std::size_t i = 0; i < OperationReply::kNotes; ++i) {
+    const auto note = reply.note(i);
+    if (note.code[0] != 0) ++seen;
+    if (noteIdOf(record->noteTypes, note.code) == 0) continue;
+    const auto& information = note.information;
+    TraceNormal(tag, "%d: %d/%d/%d, Level=%d, RejectCode=%d, NoteInfo=%d, %d, %d", i, note.code[0], note.code[1],
+                note.code[2], note.level, note.rejectCode, information[0], information[1], information[2]);
+  }
+  return seen;
+}
+
+// To the device's own reject unit.
+int DispenseCommands::dispenseReject() {
+  units_.setRetractArea(0);
+  const auto answer = runner_.run(commands::kDispenseReject, runner_.bodyWithSpeed(commands::kDispenseReject));
+  if (answer.arrived) readNotes(answer.reply(), "CMarsk::_DispenseReject");
+  return answer.code;
+}
+
+int DispenseCommands::retractFromSlot(bool firstAttempt) {
+  auto body = runner_.bodyWithSpeed(commands::kRetractFromSlot);
+  body[6] = firstAttempt;
+  body[7] = static_cast<Byte>(host_.options.GetForgeryControl4Retract());
+  const auto answer = runner_.run(commands::kRetractFromSlot, body);
+  if (answer.arrived)
+    files_.addRejects(readNotes(answer.reply(), "CMarsk::_RetractFromCSM"), answer.reply().rejectStatistics());
+  return answer.code;
+}
+
+int DispenseCommands::retract(std::uint32_t area, bool flag) {
+  constexpr std::uint32_t kOwnLevel2Stack = 0x10000;
+  auto& options = host_.options;
+  const auto position = options.GetP6Level2StackPosition();
+  const bool stacksLevel2 = position & kOwnLevel2Stack && (area == kAreaReject || area == kAreaRetract);
+  const auto configure = [&](std::uint32_t stackPosition, std::uint32_t p6) {
+    options.SetP6Level2StackPosition(stackPosition);
+    auto info = control_.initialInfo();
+    info.head.p6Control = static_cast<Byte>(p6);
+    if (const int code = control_.setInitialInfo(info))
+      TraceError("CMarsk::_Retract", "SetInitialInfo Fail. hResult=%x dwRetractArea=%x dwP6Level2StackPosition=%x",
+                 code, area, stackPosition);
+  };
+  if (stacksLevel2) configure(area, 0);
+
+  units_.setRetractArea(area);
+  auto body = runner_.bodyWithSpeed(commands::kRetract);
+  body.put(6, 4, area);
+  body[10] = static_cast<Byte>(options.GetSysConfigValue("RetractStoreType", 0));
+  body[11] = flag;
+  body[14] = static_cast<Byte>(options.GetForgeryControl4Retract());
+  const auto answer = runner_.run(commands::kRetract, body);
+  if (answer.arrived)
+    files_.addRejects(readNotes(answer.reply(), "CMarsk::_Retract"), answer.reply().rejectStatistics());
+  int code = answer.code;
+  if (answer.response.errorCode == "BANG00") {
+    const int initialised = control_.initialise(ControlCommands::InitialiseKind::Normal, false);
+    if (code == 0) code = initialised;
+  }
+  if (stacksLevel2) configure(position, options.GetP6Control());
+  return code;
+}

@@ -1,0 +1,53 @@
+// Commands that move notes on their way out and back: dispense, dispense reject, retract. Each gives 0 or an XFS code.
+#pragma once
+
+#include "device-control/recycler/commands/control_commands.h"
+#include "device-control/recycler/data/bill_recycler.h"
+#include "device-control/recycler/record/info_files.h"
+
+struct DispenseOrder {
+  NoteCounts notes{};         // for each physical unit; only cassettes give notes
+  bool byUnit = true;         // false: an empty cassette is helped out by another one with the same notes
+  bool checksAmount = true;   // false: a test
+  bool continuation = false;  // the presented cash adds up
+  bool prepared = false;      // the device has been made ready before
+};
+struct DispenseOutcome {
+  int code = 0;
+  Delivered delivered;
+  InfoFiles::Counts fromCassettes{};  // delivered notes
+  bool leftByError = false;           // notes wait in the device for a reject
+};
+
+class DispenseCommands {
+ public:
+  DispenseCommands(ControlCommands& control, const InfoFiles& files);
+
+  ControlCommands& control() const { return control_; }
+
+  int readyDispense();
+  DispenseOutcome dispense(const DispenseOrder& order);
+  int dispenseReject();
+  void notePresented(const InfoFiles::Counts& fromCassettes) const;
+  int present(Byte option);
+
+  // Takes notes from the slot into the escrow. More may remain: ReplyWords::moreInSlot.
+  int retractFromSlot(bool firstAttempt);
+  int retract(std::uint32_t area, bool flag);
+
+ private:
+  bool fits(const DispenseOrder& order) const;
+  void beginPresenting();
+  void book(const OperationReply& reply, bool error, DispenseOutcome& outcome);
+  void addPresented(OPERATIONINFO& record, const InfoFiles::Counts& notes, bool error, Delivered& delivered) const;
+  void takeOutOfService(OPERATIONINFO& record, const OperationReply& reply, const InfoFiles::Counts& delivered) const;
+  void report(const DispenseOrder& order, const OperationReply& reply, const InfoFiles::Counts& delivered) const;
+  int judgeAmount(const DispenseOrder& order, const InfoFiles::Counts& delivered);
+  int readNotes(const OperationReply& reply, std::string_view tag) const;  // how many the bill checker saw
+
+  Host& host_;
+  CommandRunner& runner_;
+  ControlCommands& control_;
+  CashUnits& units_;
+  const InfoFiles& files_;
+};

@@ -1,0 +1,311 @@
+#include "device-control/recycler/commands/system_info.h"
+
+#include "device-control/recycler/data/record_trace.h"
+#include "device-control/support/keys.h"
+#include "device-control/support/qel_registry.h"
+#include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
+
+namespace {
+
+constexpr std::string_view kTag = "CMarsk::_GetSysInfo", kVersions = "SOFTWARE\\ATM\\EP_Version";
+
+std::string bcConfigText(std::string_view name) {
+  std::string text;
+  Qel_GetRegStringValueEx(keys::kBcConfig, name, text);
+  return text;
+}
+
+// "D011112" as "D 01.11.12".
+std::string spaced(std::string_view version) {
+  std::string text(version);
+  text.resize(7, ' ');
+  return text.substr(0, 1) + ' ' + text.substr(1, 2) + '.' + text.substr(3, 2) + '.' + text.substr(5, 2);
+}
+
+void storeVersion(std::string_view name, std::string_view text) { Qel_SetRegStringValue(kVersions, name, text); }
+
+NOTETYPEINFO typeOf(const DeviceNote& note, std::size_t id) {
+  NOTETYPEINFO type;
+  type.usNoteID = id;
+  type.currency = note.currency;
+  type.ulValues = note.value;
+  type.usRelease = note.code[1];
+  type.configured = note.number;
+  type.device = note;
+  return type;
+}
+
+// The services may have switched note types off.
+void keepConfigured(NoteTypes& types, const NoteTypes& before) {
+  for (auto& type : types)
+    for (const auto& old : before)
+      if (old.device.currency == type.device.currency && old.device.code[1] == type.device.code[1] &&
+          old.device.code[2] == type.device.code[2] && old.device.value == type.device.value)
+        type.configured = old.configured;
+}
+
+bool sameNotes(const NoteTypes& before, const NoteTypes& now) {
+  TraceNoteTypeList(kTag, "#OldNotes:", before);
+  bool same = before.size() == now.size() && before.size() >= 2;
+  for (std::size_t i = 0; same && i + 1 < now.size(); ++i)
+    same = std::ranges::equal(bytesOf(before[i].device), bytesOf(now[i].device));
+  if (same)
+    TraceError(kTag, "Match NoteList!!");
+  else
+    TraceError(kTag, "Not match NoteList!!");
+  return same;
+}
+
+const char* nameOf(SecureChannel channel) {
+  constexpr const char* kNames[] = {"OLD", "NEW", "NONE"};
+  return kNames[static_cast<int>(channel)];
+}
+
+}  // namespace
+
+SystemInfo::SystemInfo(CommandRunner& runner, CQelDevCommWrapper& link, DeviceFacts& device)
+    : host_(runner.host()),
+      runner_(runner),
+      link_(link),
+      device_(device),
+      units_(runner.units()),
+      currencies_(currenciesFrom(bcConfigText("Currency"))),
+      rejectNotes_(rejectNotesFrom(bcConfigText("RejectNotes"))) {}
+
+void SystemInfo::begin(bool newRecord) {
+  newRecord_ = newRecord;
+  otherCurrencies_ = areOtherCurrencies(currencies_, *units_.record().access());
+}
+
+CommandBody SystemInfo::request(bool& signedCounts) const {
+  const auto& options = host_.options;
+  const auto option = [&](std::string_view name, int otherwise) {
+    return static_cast<Byte>(options.GetSysConfigValue(name, otherwise));
+  };
+  signedCounts = options.GetSysConfigValue("NegativeCountUse", 0) == 1;
+  CommandBody body(commands::kSystemInfo);
+  body[4] = option("CsmStatus", 0);
+  body[5] = option("DispenseStatus", 8);
+  if (options.GetEnableDispense4CountZero()) body[5] &= 0xF7;
+  body[6] = option("CleaningStatus", 1);
+  body[7] = static_cast<Byte>((option("CounterStatus", 55) & 0x7F) | (signedCounts ? 0x80 : 0));
+  body[8] = option("InopStatus", 0);
+  body[9] = 1;
+  body[10] = option("Downgrade", 7);
+  body[11] = option("AutoCheckStatus", 0);
+  TraceInformation(kTag, "NegativeCountUse=[%d] data.GETSYSINFO.UnitInfo.bCounterStatus[%02X]", signedCounts, body[7]);
+  return body;
+}
+
+int SystemInfo::negotiate() {
+  constexpr std::string_view kChannelTag = "CMarsk::_GetSysInfoEx";
+  if (channelSettled_) {
+    TraceAlways(kChannelTag, "## CyptoType : [%s]", nameOf(link_.secureChannel()));
+    return 0;
+  }
+  bool signedCounts;
+  const auto answer = runner_.run(commands::kSystemInfo, request(signedCounts), true);
+  if (!answer.arrived) return answer.code;
+  if (answer.code != 0) {
+    learn(SystemReply(answer.response.data), signedCounts);
+    return answer.code;
+  }
+
+  // A device that answers by its secure channel tells the kind of it in the message head.
+  const auto& data = answer.response.data;
+  const int mi = static_cast<int>(numberAt(data, 0, 1)), kind = static_cast<int>(numberAt(data, 15, 1));
+  auto channel = kind == 1 ? SecureChannel::New : SecureChannel::Old;
+  bool testVersion = false;
+  if (mi != 0xEE) {
+    const SystemReply system(data);
+    if (!learn(system, signedCounts)) return xfs::kHardwareError;
+    testVersion = system.mainVersion.starts_with('D');
+    TraceAlways(kChannelTag, "## CryptoInformation : [%02X][EP: %s] ##", system.crypto, system.mainVersion);
+    const auto use = host_.options.GetUseSystemInfo();
+    if (!(system.crypto & 0x10))
+      channel = testVersion ? SecureChannel::None : SecureChannel::Old;
+    else if ((system.crypto & 0x0F) > 1 || (use == 2 ? !device_.isAtLeast("011014") : use != 0))
+      channel = SecureChannel::New;
+    else
+      channel = SecureChannel::Old;
+  }
+  TraceAlways(kChannelTag, "## BulkMI : [%02X], CyptoType : [%s], Reserved : [%02X] ##", mi, nameOf(channel), kind);
+  link_.setSecureChannel(channel);
+  channelSettled_ = !testVersion;
+  return 0;
+}
+
+int SystemInfo::read() {
+  bool signedCounts;
+  const auto answer = runner_.run(commands::kSystemInfo, request(signedCounts));
+  if (!answer.arrived) return answer.code;
+  const SystemReply system(answer.response.data);
+  if (!learn(system, signedCounts)) return answer.code != 0 ? answer.code : xfs::kHardwareError;
+  storeVersions(system);
+  if (answer.code != 0) return answer.code;
+  storeDatabases(system);
+  adjustMapping(system);
+  followUnits(system);
+  host_.extraValues.publish(xfs::kCimCapabilities, "UNIT_TYPE_NAME", "Marsk");
+  return 0;
+}
+
+// False, and nothing learnt: an error without a word about the device. Later answers would be read in its form.
+bool SystemInfo::learn(const SystemReply& system, bool signedCounts) {
+  if (system.mainVersion.empty()) return false;
+  TraceAlways(kTag, "#Need Initialize:%d ##Support 128 currency:%s", system.needsInitialise,
+              system.codes == 128 ? "YES" : "NO");
+  if (system.newMainCpu || system.newRecyclingCpu)
+    TraceAlways(kTag, "#New CPU Vorn[%d] BRU[%d] - PositiveReply", system.newMainCpu, system.newRecyclingCpu);
+  TraceAlways(kTag, "#Support SetCstByNoteId:%d ", system.setsCountsByNoteId);
+  TraceAlways(kTag, "#Support TestCashToTe : %d ", system.testsToTransport);
+  TraceAlways(kTag, "#Support CheckShutter4Count : %d ", system.checksShutterForCount);
+  needsInitialise_ = system.needsInitialise;
+  device_.set({.form = {system.codes, signedCounts},
+               .mainVersion = system.mainVersion,
+               .recyclingUnitVersion = system.recyclingUnitVersion,
+               .extendedClose = system.extendedClose,
+               .checksShutterForCount = system.checksShutterForCount,
+               .billCheckerType = static_cast<Byte>(system.dipSwitches[1] & 1),
+               .cassettes = system.cassettesFitted()});
+  return true;
+}
+
+void SystemInfo::storeVersions(const SystemReply& system) const {
+  const auto& options = host_.options;
+  storeVersion(options.GetCDM(), spaced(system.mainVersion));
+  storeVersion(options.GetCIM(), spaced(system.mainVersion));
+  storeVersion("Vorn_RBU", spaced(system.recyclingUnitVersion));
+  storeVersion("BC", spaced(system.checkerVersion));
+  storeVersion("Vorn_BCFPGA", system.checkerBoard);
+  if (options.GetReportExtraInfo() == 0) return;
+  for (const auto& [name, version] : {std::pair<std::string_view, std::string_view>{"EP", system.mainVersion},
+                                      {"RBU", system.recyclingUnitVersion},
+                                      {"BC", system.checkerVersion},
+                                      {"BC Algorithm", system.algorithmVersion},
+                                      {"Main B/D", system.mainBoard},
+                                      {"RBU B/D", system.recyclingUnitBoard},
+                                      {"BC B/D", system.checkerBoard}})
+    host_.extraValues.publish(xfs::kCdmCapabilities, name, version);
+}
+
+void SystemInfo::storeDatabases(const SystemReply& system) const {
+  constexpr int kPlaces = 10;
+  TraceAlways(kTag, "#BCDBCount:%d", system.databases.size());
+  std::array<std::string, kPlaces> versions;
+  for (const auto& database : system.databases) {
+    TraceNormal(kTag, "DB id: %04X", database.id);
+    TraceNormal(kTag, "DB index: %d", database.number);
+    if (database.number < kPlaces)
+      versions[database.number] = spaced((database.real ? "V" : "T") + database.version);
+    else
+      TraceWarning(kTag, "Invalid db index.");
+  }
+  for (int i = 0; i < kPlaces; ++i) storeVersion(formatted("Vorn_BCDB%d", i + 1), versions[i]);
+}
+
+// Some unit mappings need a firmware that knows them.
+void SystemInfo::adjustMapping(const SystemReply& system) const {
+  auto& options = host_.options;
+  const auto before = options.GetConvPCU2LCU();
+  auto mapping = before;
+  if (!device_.isAtLeast("011111")) mapping &= ~0x10000u;
+  if (!device_.isAtLeast("011014")) {
+    mapping &= ~0x10C00u;
+    TraceAlways(kTag, "### [Fennick->Marsk] Not Support RJC Disable Mode PCU2LCU(0x%x => 0x%x)", before, mapping);
+  } else if ((system.dipSwitches[0] & 0x1D) == 0x18 && !(mapping & 0x10000)) {
+    mapping |= 0x800;  // the switches turn the reject unit off
+    if (mapping != before)
+      TraceAlways(kTag, "### [Marsk->Fennick] Support RJC Disable Mode PCU2LCU(0x%x => 0x%x)", before, mapping);
+  }
+  options.SetConvPCU2LCU(mapping);
+}
+
+NoteTypes SystemInfo::noteTypesOf(const SystemReply& system) const {
+  const bool realNotes = host_.options.GetBCConfigValue("BCMode", 1) != 2;
+  NoteTypes types;
+  for (const auto& database : system.databases) {
+    if (database.real != realNotes) continue;
+    for (const auto& note : database.notes) {
+      const bool wanted =
+          currencies_.empty() || std::find(currencies_.begin(), currencies_.end(), note.currency) != currencies_.end();
+      if (!wanted) continue;
+      if (types.size() + 1 == types.rows.size()) {
+        TraceError(kTag, "More than %d note types: the others are left out", types.size());
+        return types;
+      }
+      types.append(typeOf(note, types.size() + 1));
+    }
+  }
+  return types;
+}
+
+void SystemInfo::followUnits(const SystemReply& system) {
+  auto types = noteTypesOf(system);
+  NOTETYPEINFO unknownNotes;
+  const auto& invalid = host_.options.GetInvalidCurrency();
+  unknownNotes.currency = invalid.empty() || invalid[0] == '0' ? "   " : std::string_view(invalid).substr(0, 3);
+
+  const auto record = units_.record().access();
+  const auto typesBefore = record->noteTypes.size();
+  bool otherNotes = false;
+  if (!types.empty()) {
+    types.append(unknownNotes);
+    keepConfigured(types, record->noteTypes);
+    otherNotes = typesBefore != 0 && !sameNotes(record->noteTypes, types);
+    record->noteTypes = types;
+  }
+  TraceNoteTypeList(kTag, "#RealNotes:", record->noteTypes);
+
+  const auto typeBefore = static_cast<std::uint32_t>(record->deviceType);
+  const std::uint32_t type =
+      (typeBefore & ~3u) | (system.mainBoard >= "11011006" ? 1u : 0u) | (system.dipSwitches[1] & 1u) << 1;
+  record->deviceType = type;
+  TraceAlways(kTag, "## Device Type %X", type);
+
+  if (record->physicalUnits.size() != kUnits) {
+    record->physicalUnits = {};
+    record->cimUnits = record->cdmUnits = {};
+    resetRequested_ = newRecord_ && !host_.options.GetDisableClearAllCount();
+    units_.build(*record, system, currencies_.size());
+  } else if (type != typeBefore || !isConfigured(*record, typesBefore)) {
+    rebuild(*record, system);
+  } else if (otherNotes) {
+    TraceAlways(kTag, "## Changed Bank Note Type ##");
+    record->cimUnits = record->cdmUnits = {};
+    units_.build(*record, system, currencies_.size());
+  } else {
+    units_.refresh(*record, system, currencies_.size());
+  }
+  record.commit();
+}
+
+bool SystemInfo::isConfigured(const OPERATIONINFO& record, std::size_t noteTypesBefore) const {
+  const auto& options = host_.options;
+  return record.recycleMode == options.GetRecycleMode() && record.unitMapping == options.GetConvPCU2LCU() &&
+         record.p6Control == options.GetP6Control() &&
+         record.currencies == static_cast<std::int64_t>(currencies_.size()) &&
+         record.serviceVersion == (options.GetServiceVersion() & 0xFF) &&
+         (noteTypesBefore == 0 || noteTypesBefore == record.noteTypes.size()) && !otherCurrencies_;
+}
+
+// Other options need other tables. The device gives the contents again; what it doesn't keep moves over.
+void SystemInfo::rebuild(OPERATIONINFO& record, const SystemReply& system) {
+  TraceAlways(kTag, "## Change configuration ##");
+  otherCurrencies_ = false;
+  auto before = record.physicalUnits;
+  // From now on the list of the retract unit names forgeries, too.
+  if (record.p6Control != 0 && host_.options.GetP6Control() == 0)
+    before[kRetractUnit].noteNumbers.merge(before[kForgeryUnit].noteNumbers);
+  record.physicalUnits = {};
+  record.cimUnits = record.cdmUnits = {};
+  for (auto i = kRejectUnit; i < kUnits; ++i) {
+    auto& unit = record.physicalUnits[i];
+    unit.ulCashInCount = before[i].ulCashInCount;
+    unit.ulCount = before[i].ulCount;
+    unit.noteNumbers = before[i].noteNumbers;
+    TraceAlways(kTag, "--->index(%d) ulCashInCount=[%d]", i, unit.ulCashInCount);
+  }
+  units_.build(record, system, currencies_.size());
+}

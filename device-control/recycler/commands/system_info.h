@@ -1,0 +1,45 @@
+// Asks the main unit what it is, and follows the answer: secure channel, versions, note types, unit tables.
+#pragma once
+
+#include <atomic>
+#include <utility>
+
+#include "device-control/recycler/link/command_runner.h"
+#include "device-control/recycler/rules/configured_lists.h"
+
+class SystemInfo {
+ public:
+  SystemInfo(CommandRunner& runner, CQelDevCommWrapper& link, DeviceFacts& device);
+
+  // Once the record is loaded. `newRecord`: the device's counters start at zero, too.
+  void begin(bool newRecord);
+
+  int negotiate();  // which secure channel the device speaks; asks it once
+  int read();       // 0 or an XFS code
+  // The device has lost its state, as after a power cut.
+  bool needsInitialise() const { return needsInitialise_; }
+  bool takeResetRequest() { return std::exchange(resetRequested_, false); }
+  const std::vector<DeviceNote>& rejectNotes() const { return rejectNotes_; }  // as configured
+
+ private:
+  CommandBody request(bool& signedCounts) const;
+  bool learn(const SystemReply& system, bool signedCounts);
+  void storeVersions(const SystemReply& system) const;
+  void storeDatabases(const SystemReply& system) const;
+  void adjustMapping(const SystemReply& system) const;
+  NoteTypes noteTypesOf(const SystemReply& system) const;
+  void followUnits(const SystemReply& system);
+  void rebuild(OPERATIONINFO& record, const SystemReply& system);
+  bool isConfigured(const OPERATIONINFO& record, std::size_t noteTypesBefore) const;
+
+  Host& host_;
+  CommandRunner& runner_;
+  CQelDevCommWrapper& link_;
+  DeviceFacts& device_;
+  CashUnits& units_;
+  const std::vector<Currency> currencies_;
+  const std::vector<DeviceNote> rejectNotes_;
+
+  bool channelSettled_ = false, newRecord_ = false, otherCurrencies_ = false, resetRequested_ = false;
+  std::atomic<bool> needsInitialise_ = false;
+};

@@ -1,0 +1,235 @@
+// The interface of the recycler: all that the service front asks of it. CMarsk drives the device; tests of the
+// front use a simulated recycler behind the same interface.
+//
+// Operations that return int give 0 for success or an XFS result code (device-control/support/xfs_codes.h).
+// The front calls ConnectDevice once, then Initialize(true, false); all else only after a successful connect.
+// GetOperationInfo and GetErrorCode never wait for the device.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "device-control/recycler/data/records.h"
+
+enum class Service { Cim, Cdm };  // cash-in service, dispenser
+
+enum DeviceState : std::uint16_t { kDeviceOnline = 0, kDeviceOffline = 1, kDeviceMissing = 3, kDeviceError = 4 };
+enum ShutterState : std::uint16_t { kShutterClosed = 0, kShutterOpen = 1, kShutterJammed = 2, kShutterUnknown = 3 };
+enum class Shutter { Inner, Outer, Both };
+
+// Numbers are the XFS status codes that the front passes on.
+struct DEVICESTATUS {
+  struct Position {
+    ShutterState shutter = kShutterClosed;
+    std::uint16_t status = 0;           // 0 empty, 1 not empty, 2 unknown
+    std::uint16_t transport = 0;        // 0 ok, 1 inoperative, 2 unknown
+    std::uint16_t transportStatus = 0;  // 0 empty, 1 not empty, 3 unknown
+    bool hand = false;                  // something is in the slot
+    bool operator==(const Position&) const = default;
+  };
+
+  DeviceState device = kDeviceOnline;
+  std::uint16_t safeDoor = 1;         // 1: not supported
+  std::uint16_t acceptor = 0;         // 3 while offline, else computed by the front
+  std::uint16_t dispenser = 0;        // the same
+  std::uint16_t cashInStacker = 0;    // 0 empty, 1 not empty, 2 full, 4 unknown
+  std::uint16_t dispenseStacker = 0;  // 0 empty, 1 not empty, 4 unknown
+  std::uint16_t stackerItems = 4;     // 1 held without customer access, 2 unknown, 4 none
+  std::uint16_t billReader = 0;       // 0 ok, 1 inoperative, 2 unknown
+  Position input, output;
+  std::uint16_t devicePosition = 0;  // 0 in position, 1 not in position, 2 unknown
+  std::uint16_t powerSaveRecoveryTime = 0;
+
+  bool operator==(const DEVICESTATUS&) const = default;
+};
+
+// Of a device that doesn't answer.
+constexpr DEVICESTATUS unknownStatus(DeviceState device) {
+  constexpr DEVICESTATUS::Position kUnknown{kShutterUnknown, 2, 2, 3, false};
+  return {.device = device,
+          .acceptor = 3,
+          .dispenser = 3,
+          .cashInStacker = 4,
+          .dispenseStacker = 4,
+          .stackerItems = 2,
+          .billReader = 2,
+          .input = kUnknown,
+          .output = kUnknown,
+          .devicePosition = 2};
+}
+
+struct DEVICECAPS {
+  std::uint16_t type = 1;
+  std::uint16_t maxCashInItems = 0;
+  std::uint16_t maxDispenseItems = 0;
+  bool compound = true;
+  bool shutter = true;
+  bool cimShutterControl = false;
+  bool cdmShutterControl = false;
+  bool safeDoor = false;
+  bool cashBox = false;
+  bool refill = false;
+  std::uint16_t cimIntermediateStacker = 0;  // notes that it holds
+  bool cdmIntermediateStacker = true;
+  bool itemsTakenSensor = true;
+  bool itemsInsertedSensor = true;
+  std::uint16_t positions = 0x204;
+  std::uint16_t moveItems = 2;
+  std::uint16_t exchangeType = 1;
+  std::uint16_t cimRetractAreas = 9;
+  std::uint16_t cdmRetractAreas = 9;
+  std::uint16_t cimTransportActions = 4;
+  std::uint16_t cdmTransportActions = 8;
+  std::uint16_t cimStackerActions = 4;
+  std::uint16_t cdmStackerActions = 8;
+  std::uint32_t itemInfoTypes = 0;
+  bool compareSignatures = false;
+  bool powerSaveControl = false;
+  bool prepareDispense = false;
+  bool replenish = false;
+  std::uint16_t cashInLimit = 0;
+};
+
+using NoteCounts = std::array<std::uint32_t, kUnits>;  // one for each logical unit, in table order
+
+// What one dispense has moved to the stacker. Filled whenever the device answered, also when the dispense failed.
+struct Delivered {
+  Currency currency;
+  std::uint64_t amount = 0;
+  NoteCounts counts{};
+};
+
+constexpr std::uint16_t kToRetractUnit = 1, kToEscrow = 4, kToCassette = 8, kToRejectUnit = 32;
+struct RetractRequest {
+  std::uint16_t position = 0;
+  std::uint16_t area = 0;  // one of the above
+  std::uint32_t index = 0;
+};
+
+struct LevelNotes {  // notes of one level of the last operation
+  std::uint16_t level = 0;
+  NOTENUMBERLIST notes;
+};
+struct P6Signature {
+  std::uint16_t noteId = 0;
+  std::uint32_t orientation = 5;  // 5: unknown
+  std::vector<Byte> data;
+};
+struct ItemRequest {
+  std::uint16_t level = 0;
+  std::uint16_t index = 0;
+  std::uint32_t kind = 0;  // 1: serial number
+};
+struct TakenNotes {
+  NOTENUMBERLIST notes;
+  std::uint32_t rejected = 0;
+};
+
+// Of the cash-information database.
+struct CashInfoSnQuery;
+struct CashInfoTransQuery;
+struct CashInfoRow;
+struct TransactionInfo {
+  std::string journalNo;
+  std::string accountNo;
+};
+
+class IBillRecycler {
+ public:
+  virtual ~IBillRecycler() = default;
+
+  virtual int ConnectDevice() = 0;
+  virtual int DisconnectDevice() = 0;
+  // `update`: with the firmware check and the ready step. `toStacker`: notes in the path stay for a retract.
+  virtual int Initialize(bool update, bool toStacker) = 0;
+  virtual int GetDeviceStatus(DEVICESTATUS& status) = 0;
+  virtual void GetConfiguration(DEVICECAPS& capabilities) = 0;
+  virtual void GetOperationInfo(OPERATIONINFO& record) = 0;
+  // Takes the status just read. Configures the cash units again when a missing one has come back.
+  virtual int GetCheckChangedCashUnitInfo(const DEVICESTATUS& status) = 0;
+  virtual int GetCashUnitInformation() = 0;
+  virtual int SetCashUnitInformation(Service service, const LogicalUnits& units, bool exchange) = 0;
+  virtual bool UpdateCashUnitChangeMask(Service service, const LogicalUnits& units) = 0;
+
+  // Moves notes to the stacker. `continuation`: the next part of a payout whose presented cash adds up.
+  virtual int Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered) = 0;
+  virtual int Count() = 0;
+  virtual int Present() = 0;
+  virtual int Reject() = 0;
+  virtual int Retract(const RetractRequest& request) = 0;
+  // `position`: the low byte addresses the cash-in side, the high byte the outer shutter. `adjustError`: a failure
+  // is judged by where shutter and notes are then.
+  virtual int OpenShutter(std::uint16_t position, bool adjustError) = 0;
+  virtual int CloseShutter(std::uint16_t position, bool closeByMode, bool checkOuter) = 0;
+  virtual int OpenOutterShutterCheck() = 0;
+  virtual int OpenShutterCheck() = 0;
+  virtual int OpenSafeDoor() = 0;
+  virtual int Calibrate(std::uint16_t step) = 0;
+  virtual int Reset(std::uint8_t mode, std::uint16_t targetUnit, const RetractRequest& request) = 0;
+  // `reported` runs over the physical units of all logical units of the dispenser, as far as it reaches.
+  virtual int TestCashUnit(const RetractRequest& request, std::span<bool> reported, bool& completed) = 0;
+  virtual int StartExchange(std::span<const std::uint16_t> unitNumbers) = 0;
+  virtual int EndExchange(Service service, const LogicalUnits& units) = 0;
+
+  virtual int CashInStart(bool useRecycleUnits) = 0;
+  virtual int CashIn(NOTENUMBERLIST& newNotes, bool closeRequired) = 0;
+  virtual int CashInEnd() = 0;
+  virtual int CashInRollBack() = 0;
+  virtual bool CashInSkewNote(int type) = 0;  // false also when the sensors can't be read
+
+  virtual bool GetP6EventState() = 0;
+  virtual bool IsShutterCloseRequired() = 0;
+  virtual bool IsReplenishSupported() = 0;
+  virtual bool IsExtendedInputSupported(bool anyFirmware) = 0;
+  virtual bool IsCommandBlocked() = 0;
+
+  virtual void GetAllNoteType(NoteTypes& types) = 0;
+  virtual int SetAllNoteType(const NoteTypes& types) = 0;
+  virtual int GetP6Info(std::vector<LevelNotes>& levels) = 0;
+  virtual int GetP6Signature(int level, int index, P6Signature& signature) = 0;
+  virtual int GetItemInfo(const ItemRequest& request, std::uint16_t& noteId, std::string& serialNumber,
+                          P6Signature& signature) = 0;
+  virtual int GetItemInfoLevels(std::vector<LevelNotes>& levels) = 0;
+  virtual int ConfigureCashInUnit(int logicalUnit, int mode, std::span<const std::uint16_t> noteIds) = 0;
+  virtual int CreateP6Signature(P6Signature& signature) = 0;
+
+  virtual int PrepareDispense() = 0;
+  virtual int Ready() = 0;
+  virtual int ReadyDirect(std::uint8_t option) = 0;
+  // `requested` keeps what no unit could give.
+  virtual int Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes& notes, bool continuation) = 0;
+
+  virtual void SetCashInStatus(int status, int command) = 0;
+  virtual void SetPresentStatus(int state, bool clear) = 0;
+  virtual void SetTransactionValues(const Currency& currency) = 0;
+  virtual std::string GetErrorCode() = 0;  // seven characters, "0000000" for none
+  virtual void EmptyOperation() = 0;
+  virtual int ConfigureCashUnit(bool toStacker) = 0;
+  virtual bool SetCashInLimit(int type, const Currency& currency, std::uint32_t value) = 0;
+  virtual void BeginCommand(int command) = 0;
+
+  virtual int GetCashinfoTransinfo(const CashInfoTransQuery& query, std::vector<CashInfoRow>& rows) = 0;
+  virtual int GetCashinfoSn(const CashInfoSnQuery& query, std::vector<CashInfoRow>& rows) = 0;
+  virtual int SetTransInfo(const TransactionInfo& information) = 0;
+  virtual void SetOperationState(std::uint16_t refusedNotes) = 0;
+  virtual bool SetNotSaveFsnIfError(bool flag) = 0;
+  virtual bool IsFirmwareVersionAtLeast(std::string_view version) = 0;
+  virtual int ReadEEPROM(std::string& serialNumber, std::string& recyclingUnitSerialNumber) = 0;
+  virtual int GetTibrantSerialNo(std::string& serialNumber) = 0;
+  virtual void AddStatusFlags(std::uint8_t bits) = 0;
+  virtual std::uint8_t GetStatusFlags() = 0;
+  virtual int ResetOutterShutter() = 0;
+  virtual bool GetRecoveryState() = 0;
+  virtual int ExecuteAutoRecovery4CashIn() = 0;
+  virtual bool IsSupportCheckShutter4Count() = 0;
+
+  virtual ShutterState GetShutterStatus(Shutter shutter) = 0;  // closed, open, or unknown: a sensor failed
+  virtual void ResetSerialInfoFile(int kind) = 0;
+  virtual void SetFullInitialize() = 0;
+  virtual bool HasUnitTables() = 0;  // false: the device hasn't told its units yet, the record holds old ones
+  virtual void RequestReady() = 0;   // the ready step after a cash-in, left to the recycler's own thread
+};

@@ -1,0 +1,31 @@
+// What the main unit is, as it told last. Any thread may ask.
+#pragma once
+
+#include <mutex>
+#include <string>
+#include <string_view>
+
+#include "device-control/recycler/data/system_reply.h"
+
+class DeviceFacts {
+ public:
+  struct Facts {
+    ReplyForm form{128, false};
+    std::string mainVersion, recyclingUnitVersion;
+    bool extendedClose = false;  // a close may look for folded notes
+    bool checksShutterForCount = false;
+    Byte billCheckerType = 0;
+    std::size_t cassettes = kCassettes;
+  };
+
+  Facts get() const;
+  void set(const Facts& facts);
+
+  ReplyForm form() const { return get().form; }
+  // Versions are compared as text from their second character on: "D011112" is at least "011014".
+  bool isAtLeast(std::string_view version) const;
+
+ private:
+  mutable std::mutex mutex_;
+  Facts facts_;
+};

@@ -1,0 +1,111 @@
+// The answers of the main unit, read in place. Bytes that an answer lacks read as zero.
+//
+// A device keeps 40 or 128 note codes in each of its lists; every offset that differs follows from that number.
+#pragma once
+
+#include <span>
+
+#include "device-control/recycler/data/records.h"
+
+struct ReplyForm {
+  int codes = 40;             // note codes in each list, 40 or 128
+  bool signedCounts = false;  // contents may be negative: the device was told so with the system information
+};
+
+// 32 bytes, in the answer of a sensor poll as in every operation reply.
+struct SensorRecord : Bytes<32> {
+  bool any(std::size_t byte, int bits) const { return (*this)[byte] & bits; }
+
+  bool skewedNotes() const { return any(2, 0x07); }  // or a hand in the slot
+  bool notesInSlot() const { return (*this)[2] != 0 || any(3, 0x03) || any(7, 0x03) || any(5, 0x07); }
+  bool innerShutterOpen() const { return any(26, 0x40); }
+  bool outOfPosition() const { return any(8, 0x30) || any(24, 0x60); }
+  bool cassetteMissing(std::size_t cassette) const { return any(20, 1 << cassette); }
+};
+
+struct NoteRecord {  // one for each note that the bill checker has seen
+  NoteCode code;     // first byte 0: no note
+  Byte level;
+  Byte rejectCode;
+  Bytes<3> information;
+};
+
+// Counts of notes, by the list that names them and the place in it.
+class CountBlock {
+ public:
+  CountBlock(std::span<const Byte> bytes, ReplyForm form) : bytes_(bytes), form_(form) {}
+  int count(std::size_t list, std::size_t place) const { return at(list * form_.codes + place); }
+  int total(std::size_t list) const;
+  int level3() const { return at(6 * form_.codes); }  // suspect notes
+  int level2() const { return at(6 * form_.codes + 1); }
+  int unknown() const { return at(6 * form_.codes + 2); }  // notes without a code
+
+ private:
+  int at(std::size_t place) const {
+    const auto count = numberAt(bytes_, 2 * place, 2);
+    return form_.signedCounts ? static_cast<std::int16_t>(count) : static_cast<int>(count);
+  }
+
+  std::span<const Byte> bytes_;
+  ReplyForm form_;
+};
+
+class OperationReply {
+ public:
+  // `bytes` begin where the operation reply begins: at 12 of the answer, after an initialise at 268, after a ready
+  // at 284.
+  OperationReply(std::span<const Byte> bytes, ReplyForm form) : bytes_(bytes), form_(form) {}
+
+  bool isWhole() const { return bytes_.size() >= countersAt(kCassettes); }
+  int media() const { return static_cast<int>(numberAt(bytes_, 0, 2)); }
+  int jam() const { return static_cast<int>(numberAt(bytes_, 2, 2)); }
+  std::uint32_t action() const { return numberAt(bytes_, 4, 4); }
+  bool testNotes() const { return numberAt(bytes_, 9, 1) & 0x80; }
+  Bytes<kUnits> unitStatus() const { return field<Bytes<kUnits>>(21); }
+  int failingPart() const { return static_cast<int>(numberAt(bytes_, 90, 1)); }
+  int errorPath() const { return static_cast<int>(numberAt(bytes_, 91, 1)); }
+  Bytes<32> rejectStatistics() const { return field<Bytes<32>>(187); }
+  SensorRecord sensors() const { return field<SensorRecord>(219); }
+  NoteRecord note(std::size_t place) const { return field<NoteRecord>(299 + 8 * place); }
+  static constexpr std::size_t kNotes = 300;
+  std::span<const Byte> notes() const { return part(299, kNotes * sizeof(NoteRecord)); }
+
+  std::size_t codes() const { return form_.codes; }
+  // The note codes of the cassettes A to E and of the reject unit.
+  std::size_t codesInList(std::size_t list) const;
+  NoteCode code(std::size_t list, std::size_t place) const { return field<NoteCode>(listAt(list) + 1 + 3 * place); }
+
+  int picked(std::size_t cassette) const {
+    return static_cast<int>(numberAt(bytes_, listAt(6) + 12 + 2 * cassette, 2));
+  }
+  // Notes that this operation has moved: 0 to 4 into the cassettes, 6 to the slot, 7 to the escrow.
+  CountBlock moved(std::size_t place) const { return {block(place), {form_.codes, false}}; }
+  CountBlock delivered() const { return moved(6); }
+  // Notes in a unit, by the cassettes' lists. A cassette fills only its own one.
+  CountBlock content(std::size_t unit) const { return {block(10 + unit), form_}; }
+
+  struct Counters {
+    U32 rejected, retracted, cashIn, dispensed, presented;
+  };
+  Counters counters(std::size_t cassette) const { return field<Counters>(countersAt(cassette)); }
+
+ private:
+  template <class Field>
+  Field field(std::size_t place) const {
+    Field field;
+    const auto found = part(place, sizeof field);
+    std::copy(found.begin(), found.end(), reinterpret_cast<Byte*>(&field));
+    return field;
+  }
+  std::span<const Byte> part(std::size_t place, std::size_t size) const {
+    place = std::min(place, bytes_.size());
+    return bytes_.subspan(place, std::min(size, bytes_.size() - place));
+  }
+  std::size_t listAt(std::size_t list) const { return 2699 + list * (1 + 3 * form_.codes); }
+  std::size_t blockAt(std::size_t place) const { return listAt(6) + 32 + place * (12 * form_.codes + 6); }
+  std::size_t countersAt(std::size_t cassette) const { return blockAt(19) + 6 + 20 * cassette; }
+  std::span<const Byte> block(std::size_t place) const { return part(blockAt(place), bytes_.size()); }
+
+  std::span<const Byte> bytes_;
+  ReplyForm form_;
+};

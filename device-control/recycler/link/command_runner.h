@@ -1,0 +1,79 @@
+// Sends a command to the main unit and does what all commands have in common with its answer: reports of units, counts,
+// traces, marks for the status.
+#pragma once
+
+#include <atomic>
+#include <mutex>
+
+#include "device-control/recycler/data/host.h"
+#include "device-control/recycler/link/command_table.h"
+#include "device-control/recycler/link/device_link.h"
+#include "device-control/recycler/units/cash_units.h"
+
+// Bits of the status flags. While one is set the device counts as broken.
+constexpr std::uint8_t kCommandFailed = 0x01, kOutOfPosition = 0x04, kUtcError = 0x10, kCassettesChanged = 0x20;
+
+struct Answer {
+  int code = 0;          // 0 or an XFS code
+  bool arrived = false;  // the device has answered, if with an error, and `reply` is whole
+  DEV_RESP response;
+  std::size_t replyAt = 0;
+  ReplyForm form;
+
+  OperationReply reply() const { return {from(replyAt), form}; }
+  std::span<const Byte> from(std::size_t place) const {
+    const std::span<const Byte> all(response.data);
+    return all.subspan(std::min(place, all.size()));
+  }
+};
+
+// The first words of an operation reply.
+struct ReplyWords {
+  int media = 0, jam = 0;
+  std::uint32_t action = 0;
+
+  bool notesInPath() const { return jam & 0x85; }  // or in the slot or the escrow
+  bool closeRequired() const { return action & 0x100; }
+  bool moreInSlot() const { return action & 0x200; }
+  bool shutterMoved() const { return action & 0x400000; }
+  bool notesRejected() const { return jam & 0x04 || action & 0x02000000; }
+  bool notesLeftByError() const { return notesInPath() || action & 0x02000010; }
+};
+
+class CommandRunner {
+ public:
+  CommandRunner(Host& host, CQelDevCommWrapper& link, const DeviceFacts& device, CashUnits& units);
+
+  Answer run(const CommandRow& row, const CommandBody& body, bool plainSystemInfo = false);
+  // Recovery mode and count speed, the first fields of most commands.
+  CommandBody bodyWithSpeed(const CommandRow& row) const;
+  bool poll(SensorRecord& sensors);  // false: no answer
+
+  ReplyWords lastWords() const;  // of the last operation reply
+  Host& host() const { return host_; }
+  CashUnits& units() const { return units_; }
+  const DeviceFacts& device() const { return device_; }
+
+  std::uint8_t statusFlags() const { return statusFlags_; }
+  void addStatusFlags(std::uint8_t bits) { statusFlags_ |= bits; }
+  void clearStatusFlags(std::uint8_t bits) { statusFlags_ &= static_cast<std::uint8_t>(~bits); }
+  bool linkLost() const { return linkLost_; }
+  void setLinkLost(bool lost) { linkLost_ = lost; }
+
+ private:
+  void take(const CommandRow& row, const Answer& answer);
+  void noteWords(const OperationReply& reply);
+  void noteErrorPath(const OperationReply& reply);
+  int fail(const CommandRow& row, const Answer& answer, int returned);
+
+  Host& host_;
+  CQelDevCommWrapper& link_;
+  const DeviceFacts& device_;
+  CashUnits& units_;
+
+  std::atomic<std::uint8_t> statusFlags_ = 0;
+  std::atomic<bool> linkLost_ = false;
+  mutable std::mutex mutex_;  // guards what follows
+  ReplyWords words_;
+  std::pair<int, int> errorPath_;  // failing part and path
+};

@@ -1,0 +1,136 @@
+#include "device-control/recycler/operations/device_status.h"
+
+#include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
+
+DeviceStatus::DeviceStatus(ControlCommands& control, OperationState& state)
+    : host_(control.runner().host()),
+      runner_(control.runner()),
+      control_(control),
+      units_(runner_.units()),
+      state_(state),
+      unknownNotes_(host_.options.IsUnknownDetected()) {}
+
+bool DeviceStatus::isBlocked() const { return unknownNotes_ && host_.options.GetDeviceStopIfUnknownDetected4RT() == 1; }
+
+ShutterState DeviceStatus::innerShutter() {
+  SensorRecord sensors;
+  if (control_.readSensors(sensors) != 0) return kShutterUnknown;
+  return sensors.innerShutterOpen() ? kShutterOpen : kShutterClosed;
+}
+
+DeviceStatus::Result DeviceStatus::read(DEVICESTATUS& status) {
+  status = {};
+  SensorRecord sensors;
+  const bool answered = control_.readSensors(sensors) == 0;  // waits for a running command, so without a lock
+  const std::lock_guard lock(mutex_);
+  if (!answered) return offline(status);
+  runner_.setLinkLost(false);
+
+  judgeNotes(sensors, status);
+  judgeShutter(sensors, status);
+  judgePosition(sensors, status);
+  units_.updateStatus(sensors);
+  const auto abnormal = abnormalMode(sensors);
+  units_.record().access()->abnormalMode = abnormal;
+  if (runner_.statusFlags() != 0 || abnormal != 0) status.device = kDeviceError;
+
+  auto result = kWorks;
+  if (sensors.any(1, 0x13)) {  // notes in the escrow
+    if (isBlocked()) {
+      status.cashInStacker = status.dispenseStacker = 1;
+      result = kBlocked;
+    }
+  } else {
+    if (isBlocked()) host_.options.SetUnknownDetected(0);
+    unknownNotes_ = false;
+  }
+  polls_.status = status;
+  return result;
+}
+
+void DeviceStatus::judgeNotes(const SensorRecord& sensors, DEVICESTATUS& status) const {
+  const auto words = runner_.lastWords();
+  std::int64_t counted = 0;
+  {
+    const auto record = units_.record().access();
+    if (record->cashIn.status == kCashInActive) counted = record->cashIn.notes.total();
+  }
+  const bool full = counted >= host_.options.GetMaxAcceptCount();
+  const bool held = full || counted > 0 || words.jam & 0x04;
+  status.cashInStacker = full ? 2 : held ? 1 : 0;
+  status.stackerItems = held ? 1 : 4;
+
+  // The last of these four sensors belong to the last cassettes: where those aren't fitted, they tell nothing.
+  const int fitted = 0x0F >> (kCassettes - runner_.device().get().cassettes);
+  const bool inPath = words.jam & 0x80 || sensors.any(0, 0x0E) || sensors.any(1, 0x0C) || sensors.any(8, 0x03) ||
+                      sensors.any(27, 0x6C) || sensors.any(3, 0x1C) || sensors.any(21, fitted);
+  status.output.transport = status.output.transportStatus = inPath;
+  status.dispenseStacker = status.output.status = sensors.notesInSlot();
+  status.output.hand = sensors.skewedNotes();
+  status.billReader = sensors.any(27, 0x10);
+}
+
+void DeviceStatus::judgeShutter(const SensorRecord& sensors, DEVICESTATUS& status) {
+  const bool open = sensors.innerShutterOpen();
+  const auto& options = host_.options;
+  status.output.shutter = open ? kShutterOpen : kShutterClosed;
+  if (options.GetUseShutterJammed() && control_.shutterFailed()) status.output.shutter = kShutterJammed;
+  status.input = status.output;  // one slot for both
+
+  constexpr int kForced = 3;  // polls with a shutter that nobody has opened
+  if (options.GetHWErrorIfShutterOpen()) {
+    if (!open) {
+      polls_.forcedOpen = 0;
+      if (polls_.wasOpen) state_.opensShutter = false;
+    } else if (!state_.opensShutter && polls_.forcedOpen < kForced) {
+      TraceAlways("CMarsk::GetDeviceStatus", "Shutter open forcibly. count - %d", ++polls_.forcedOpen);
+    }
+    if (polls_.forcedOpen == kForced && runner_.statusFlags() == 0) {
+      runner_.addStatusFlags(kCommandFailed);
+      TraceError("CMarsk::GetDeviceStatus", "HWError (Shutter open forcibly)");
+      if (host_.errors.stored() == kNoError) host_.errors.report(xfs::kCdmStatus, "9513700", "Shutter open forcibly.");
+    }
+  }
+  polls_.wasOpen = open;
+  host_.extraValues.publish(xfs::kCdmStatus, "VornShutter", open ? "OPEN" : "CLOSED");
+}
+
+void DeviceStatus::judgePosition(const SensorRecord& sensors, DEVICESTATUS& status) {
+  status.devicePosition = sensors.outOfPosition();
+  if (!sensors.outOfPosition()) return;
+  state_.recovery = sensors.any(8, 0x30) ? OperationState::kOutOfPosition : 0u;
+  const auto mode = host_.options.GetHWErrorIfDeviceNotInPosition();
+  if (mode == 0 || mode == 2)
+    runner_.clearStatusFlags(kOutOfPosition);
+  else
+    runner_.addStatusFlags(kOutOfPosition);
+}
+
+// Bit 0: the main unit is in another mode than that for operation. Bit 1: a DIP switch has been on for a second.
+std::uint32_t DeviceStatus::abnormalMode(const SensorRecord& sensors) {
+  constexpr auto kSettled = std::chrono::seconds(1);
+  const auto now = std::chrono::steady_clock::now();
+  bool switched = false;
+  if (sensors.any(29, 0x10) && runner_.device().isAtLeast("010806")) {
+    if (polls_.jamSince == decltype(polls_.jamSince)()) polls_.jamSince = now;
+    switched = now - polls_.jamSince > kSettled;
+  } else {
+    polls_.jamSince = {};
+  }
+  return (sensors.any(21, 0x10) ? 1u : 0u) | (switched ? 2u : 0u);
+}
+
+DeviceStatus::Result DeviceStatus::offline(DEVICESTATUS& status) {
+  host_.options.SetInitialInfoRequired(true);
+  const bool idle = !state_.dispensing && !runner_.linkLost();
+  if (host_.options.GetDisableIdleCheck() & 1 && idle) {
+    status = polls_.status;
+    return kOffline;
+  }
+  status = unknownStatus(kDeviceOffline);
+  state_.initialiseRequired = true;
+  state_.recovery = 0;
+  polls_.status = status;
+  return kOffline;
+}

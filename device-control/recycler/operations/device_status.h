@@ -1,0 +1,45 @@
+// The device as the services see it, from its sensors. Asked several times a second, beside everything else.
+#pragma once
+
+#include <chrono>
+#include <mutex>
+
+#include "device-control/recycler/commands/control_commands.h"
+#include "device-control/recycler/data/bill_recycler.h"
+#include "device-control/recycler/operations/operation_state.h"
+
+class DeviceStatus {
+ public:
+  DeviceStatus(ControlCommands& control, OperationState& state);
+
+  enum Result { kWorks = 0, kBlocked = 1, kOffline = 2 };
+  Result read(DEVICESTATUS& status);
+  ShutterState innerShutter();
+
+  // Notes that nobody could name stop the device until they are gone.
+  bool isBlocked() const;
+
+ private:
+  struct Polls {  // what one poll leaves for the next
+    DEVICESTATUS status;
+    int forcedOpen = 0;
+    bool wasOpen = false;
+    std::chrono::steady_clock::time_point jamSince{};
+  };
+
+  void judgeNotes(const SensorRecord& sensors, DEVICESTATUS& status) const;
+  void judgeShutter(const SensorRecord& sensors, DEVICESTATUS& status);
+  void judgePosition(const SensorRecord& sensors, DEVICESTATUS& status);
+  std::uint32_t abnormalMode(const SensorRecord& sensors);
+  Result offline(DEVICESTATUS& status);
+
+  Host& host_;
+  CommandRunner& runner_;
+  ControlCommands& control_;
+  CashUnits& units_;
+  OperationState& state_;
+
+  std::atomic<bool> unknownNotes_;
+  std::mutex mutex_;
+  Polls polls_;
+};

@@ -1,0 +1,83 @@
+#include "device-control/recycler/operations/dispense.h"
+
+#include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
+
+namespace {
+
+constexpr std::string_view kTag = "CMarsk::Dispense";
+
+}  // namespace
+
+Dispenser::Dispenser(DispenseCommands& commands, Recovery& recovery, Shutters& shutters, UnitChecks& checks,
+                     OperationState& state)
+    : options_(commands.control().runner().host().options),
+      units_(commands.control().runner().units()),
+      commands_(commands),
+      recovery_(recovery),
+      shutters_(shutters),
+      checks_(checks),
+      state_(state) {}
+
+std::optional<DispensePlan> Dispenser::plan(const NoteCounts& requested) const {
+  const bool helpsByCurrency = !(options_.GetConvPCU2LCU() & 0x1) && options_.GetDispenseType() != 0;
+  if (helpsByCurrency) TraceNormal(kTag, "LCU:PCU = 1 : 1 & Dispense Type=%d(Currency)", options_.GetDispenseType());
+  const PlanOptions options{.ignoresCounts = options_.GetEnableDispense4CountZero() != 0,
+                            .countsLogical = options_.GetDispensebyLCU() != 0,
+                            .helpsByCurrency = helpsByCurrency};
+  return planDispense(requested, *units_.record().access(), options);
+}
+
+int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered) {
+  TraceULongArray(kTag, "## Denomi ReqCount:", requested);
+  state_.dispensing = true;
+  const auto planned = plan(requested);
+  if (!planned) {
+    TraceError(kTag, "### Not dispensable : Check the CashUnit Status & CashCount #");
+    return xfs::kNotDispensable;
+  }
+  TraceULongArray(kTag, "## PCU ReqCount:", planned->notes);
+
+  const auto outcome = commands_.dispense({.notes = planned->notes,
+                                           .byUnit = planned->byUnit,
+                                           .continuation = continuation,
+                                           .prepared = state_.dispensePrepared});
+  delivered = outcome.delivered;
+  state_.lastDispensed = outcome.fromCassettes;
+  TraceFailure(kTag, "Fail to _Dispense with return=%d", outcome.code);
+  if (outcome.code == xfs::kSoftwareError) return outcome.code;  // nothing was sent
+  if (outcome.leftByError && options_.IsAutoRejectIfDispenseErr()) recovery_.Reject();
+  const int checked = TraceFailure(kTag, "Failed to CheckCashUnitInop with error=%d", checks_.CheckCashUnitInop());
+  return checked != 0 ? checked : outcome.code;
+}
+
+int Dispenser::Present() {
+  const bool locked = options_.GetShutterLockCheckInPresent() == 1;
+  const int result = shutters_.open(0, locked);
+  if (result != 0) {
+    TraceError("CMarsk::Present", "Fail to OpenShutter with return=%d", result);
+    if (options_.GetAutoRetract() != 0)
+      TraceWarning("CMarsk::Present", "dwAutoRetract isn't available yet and counts as off");
+  }
+  const bool presented = locked ? result != xfs::kPresentNoItems : shutters_.isOpen();
+  if (presented) commands_.notePresented(state_.lastDispensed);
+  state_.lastDispensed = {};
+  return result;
+}
+
+// Calibrates by a dispense of its own: step 1 makes ready for it, step 2 ends it.
+int Dispenser::Calibrate(int step) {
+  constexpr std::string_view kCalibrateTag = "CMarsk::Calibrate";
+  if (options_.GetSeperateDispenseReady() == 0 || (step != 1 && step != 2)) return xfs::kUnsupportedCommand;
+  auto& control = commands_.control();
+  int result = 0;
+  if (step == 1) {
+    result = TraceFailure(kCalibrateTag, "Fail to _ReadyDispense with return=%d", commands_.readyDispense());
+    state_.dispensePrepared = result == 0;
+    return result;
+  }
+  if (!control.runner().lastWords().notesInPath())
+    result = TraceFailure(kCalibrateTag, "Fail to _Ready with return=%d", control.ready(0));
+  if (result == 0) state_.dispensePrepared = false;
+  return result;
+}

@@ -1,0 +1,127 @@
+#include "device-control/recycler/operations/initialise.h"
+
+#include "device-control/recycler/units/rule_options.h"
+#include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
+
+namespace {
+
+constexpr std::string_view kTag = "CMarsk::Initialize";
+
+}  // namespace
+
+Initialiser::Initialiser(ControlCommands& control, SystemInfo& system, UnitChecks& checks, DeviceStatus& status,
+                         OperationState& state)
+    : host_(control.runner().host()),
+      runner_(control.runner()),
+      control_(control),
+      system_(system),
+      checks_(checks),
+      status_(status),
+      state_(state) {}
+
+int Initialiser::Initialize(bool update, bool toStacker) {
+  if (update) {
+    const int configured = TraceFailure(kTag, "Fail to ConfigureCashInit with return=%d", ConfigureCashInit());
+    // A test version, or a unit without firmware: it may still move.
+    const auto facts = runner_.device().get();
+    const bool goesOn = facts.mainVersion.starts_with('D') || facts.recyclingUnitVersion.starts_with('D') ||
+                        facts.recyclingUnitVersion.starts_with("VXXXXXX");
+    if (configured != 0 && (!goesOn || configured == xfs::kUnsupportedCommand)) return configured;
+    if (host_.options.GetSysConfigValue("BillChecker", 1) != 0)
+      TraceWarning(kTag, "The bill checker isn't asked for its version yet");
+  } else if (const int configured =
+                 TraceFailure(kTag, "Fail to ConfigureCashUnit with return=%d", ConfigureCashUnit(toStacker))) {
+    return configured;
+  }
+
+  int result = 0;
+  if (state_.initialiseRequired) result = closeAndInitialise(toStacker);
+  if (update) {
+    if (result == 0 && !runner_.lastWords().notesInPath())
+      TraceFailure(kTag, "Fail to _Ready with return=%d", control_.ready(0));
+    checks_.CheckCashUnitInop();
+  }
+  if (host_.options.GetReportExtraInfo() != 0) {
+    control_.adjustSensors(1);
+    control_.readOperationLog(2);
+  }
+  control_.readOperationLog(1);
+  state_.initialiseRequired = true;
+  return result;
+}
+
+int Initialiser::closeAndInitialise(bool toStacker) {
+  TraceFailure(kTag, "Fail to _Initialize(CloseShutter) with return=%d", control_.closeShutter(0, 0, true));
+  return TraceFailure(kTag, "Fail to _Initialize with return=%d", initialiseDevice(toStacker));
+}
+
+int Initialiser::initialiseDevice(bool toStacker) {
+  using Kind = ControlCommands::InitialiseKind;
+  const int result = control_.initialise(state_.fullInitialise ? Kind::Full : Kind::Normal, toStacker);
+  if (result != 0) return result;
+  state_.fullInitialise = false;
+  state_.initialiseRequired = false;
+  state_.recovery &= ~OperationState::kOutOfPosition;
+  return 0;
+}
+
+int Initialiser::ConfigureCashInit() {
+  if (const int result = system_.negotiate()) return result;
+  if (const int result = readSystem()) return result;
+  return sendConfiguration();
+}
+
+int Initialiser::ConfigureCashUnit(bool toStacker) {
+  if (const int result = system_.negotiate()) return result;
+  if (runner_.statusFlags() & kCommandFailed && !host_.options.GetInitialInfoRequired())
+    if (const int result = recoverBeforeConfiguration(toStacker)) return result;
+  if (const int result = readSystem()) return result;
+  const int configured = sendConfiguration();
+  if (!system_.needsInitialise()) return configured;
+  if (const int initialised = initialiseDevice(toStacker)) return initialised;
+  state_.recovery |= OperationState::kConfigured;
+  return configured;
+}
+
+int Initialiser::recoverBeforeConfiguration(bool toStacker) {
+  DEVICESTATUS status;
+  status_.read(status);
+  if (status.devicePosition != 0) {
+    TraceError(kTag, "Abnormal Operation Position!!");
+    return xfs::kHardwareError;
+  }
+  TraceAlways(kTag, "Init required before configuration");
+  if (!(state_.recovery & (OperationState::kConfigured | OperationState::kOutOfPosition))) {
+    if (const int result = readSystem()) return result;
+    if (control_.getInitialInfo() == xfs::kHardwareError) return xfs::kHardwareError;
+    control_.setInitialInfo(control_.initialInfo());
+  }
+  return closeAndInitialise(toStacker);
+}
+
+int Initialiser::readSystem() {
+  if (const int result = TraceFailure(kTag, "Fail to _GetSysInfo with return=%d", system_.read())) return result;
+  // The device's own switches may ask for another unit mode.
+  if (const auto setting = unavailableSetting(host_.options); !setting.empty()) {
+    TraceError(kTag, "%s needs what isn't available yet", setting);
+    return xfs::kUnsupportedCommand;
+  }
+  if (!host_.options.IsHWErrorIfCSTChange()) return 0;
+  if (checks_.haveCassettesChanged()) {
+    runner_.addStatusFlags(kCassettesChanged);
+    host_.errors.report(xfs::kCdmStatus, "9510A00");
+  } else {
+    runner_.clearStatusFlags(kCassettesChanged);
+  }
+  return 0;
+}
+
+int Initialiser::sendConfiguration() {
+  auto info = control_.initialInfo();
+  checks_.configure(info);
+  control_.getInitialInfo();
+  const int configured = control_.setInitialInfo(info);
+  const int reset = system_.takeResetRequest() ? control_.resetUnits(0xFFFF, 0xFF) : 0;
+  return configured != 0 ? configured : reset;
+}

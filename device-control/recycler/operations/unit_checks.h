@@ -1,0 +1,25 @@
+// After operations: the units' statuses, and the device's permission to use each cassette, follow what has been seen.
+#pragma once
+
+#include "device-control/recycler/commands/control_commands.h"
+
+class UnitChecks {
+ public:
+  explicit UnitChecks(ControlCommands& control)
+      : host_(control.runner().host()), control_(control), units_(control.runner().units()) {}
+
+  // What the device is to know of its units: notes, modes, and cassettes that it must not use.
+  void configure(InitialInfo& info) const;
+  // 0, or the XFS code of the configuration that had to be sent.
+  int CheckCashUnitInop();
+  // Cassettes differ from those that the settings name: a hardware error until they don't. Only with
+  // dwHWErrorIfCSTChange.
+  bool haveCassettesChanged() const;
+
+ private:
+  void judgeRetractUnit(OPERATIONINFO& record) const;
+
+  Host& host_;
+  ControlCommands& control_;
+  CashUnits& units_;
+};

@@ -1,0 +1,76 @@
+#include "device-control/recycler/record/info_files.h"
+
+#include "device-control/support/vorn_trace.h"
+#include "platform/ini_file.h"
+
+namespace {
+
+constexpr std::string_view kSection = "DISPENSED_NOTES";
+
+std::string keyOf(std::string_view name, std::size_t place) { return formatted("%s%d", name, place + 1); }
+
+std::uint32_t totalIn(const IniFile& file, std::string_view name, std::size_t place) {
+  return static_cast<std::uint32_t>(leadingNumber(file.get(kSection, keyOf(name, place), "0")));
+}
+
+void update(const std::filesystem::path& file, const std::function<bool(IniFile&)>& change) {
+  if (const auto error = IniFile::update(file, change))
+    TraceError("CMarsk::InfoFiles", "Could not write %s: %s", file.string(), error.message());
+}
+
+}  // namespace
+
+InfoFiles::InfoFiles(const CQelVornProperty& options)
+    : dispenses_(options.GetDispInfoDir() / "Dispinfo_Marsk.ini"),
+      rejects_(options.GetRejectInfoDir() / "RejInfo_Marsk.ini") {}
+
+void InfoFiles::add(std::string_view key, const PhysicalUnits& units, const Counts& notes) const {
+  update(dispenses_, [&](IniFile& file) {
+    for (std::size_t i = 0; i < units.size(); ++i)
+      if (units[i].fwType & kDispenses)
+        file.set(kSection, keyOf(key, i), std::to_string(totalIn(file, key, i) + notes[i]));
+    return true;
+  });
+}
+
+InfoFiles::Totals InfoFiles::totals() const {
+  const auto file = IniFile::load(dispenses_);
+  Totals totals;
+  for (std::size_t i = 0; i < kCassettes; ++i) {
+    totals.picked[i] = totalIn(file, "CstCount", i);
+    totals.presented[i] = totalIn(file, "UserCount", i);
+  }
+  TraceULongArray("CMarsk::UpdateBackUpFileINI", "## OutCount:", totals.picked);
+  TraceULongArray("CMarsk::UpdateBackUpFileINI", "## UserCount:", totals.presented);
+  return totals;
+}
+
+void InfoFiles::restore(std::size_t place, std::uint32_t picked, std::uint32_t presented) const {
+  update(dispenses_, [&](IniFile& file) {
+    return file.set(kSection, keyOf("CstCount", place), std::to_string(picked)) &&
+           file.set(kSection, keyOf("UserCount", place), std::to_string(presented));
+  });
+}
+
+void InfoFiles::addRejects(int notes, std::span<const Byte, 32> statistics) const {
+  const auto today = SystemTime::now();
+  const auto section = formatted("%04d", today.year);
+  const auto key = formatted("%02d/%02d", today.month, today.day);
+  const auto news = [&](std::size_t place) -> int {
+    if (place == 0) return notes;
+    return place == 1 ? static_cast<int>(numberAt(statistics, 0, 2)) : statistics[place];
+  };
+  update(rejects_, [&](IniFile& file) {
+    std::string line;
+    std::size_t place = 0;
+    const auto append = [&](int total) { line += formatted("%02d,", total); };
+    if (const auto known = file.get(section, key)) {
+      // A line keeps its number of elements.
+      for (const auto& element : split(*known, ","))
+        if (!sameText(element, "null") && place < statistics.size()) append(leadingNumber(element) + news(place++));
+    } else {
+      while (place < statistics.size()) append(news(place++));
+    }
+    return file.set(section, key, line);
+  });
+}

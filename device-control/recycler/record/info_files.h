@@ -1,0 +1,35 @@
+// Two INI files with totals that outlive restarts and exchanges: what each cassette gave out (Dispinfo_Marsk.ini), and
+// a line for each day with the reject statistics of the device (RejInfo_Marsk.ini).
+#pragma once
+
+#include <array>
+#include <filesystem>
+#include <span>
+
+#include "device-control/config/qel_vorn_property.h"
+#include "device-control/recycler/data/records.h"
+
+class InfoFiles {
+ public:
+  explicit InfoFiles(const CQelVornProperty& options);
+
+  using Counts = std::array<std::uint32_t, kUnits>;
+  // Only units that dispense are kept. "CstCount1" is cassette A.
+  void addPicked(const PhysicalUnits& units, const Counts& notes) const { add("CstCount", units, notes); }
+  void addPresented(const PhysicalUnits& units, const Counts& notes) const { add("UserCount", units, notes); }
+
+  struct Totals {
+    Counts picked{}, presented{};
+  };
+  Totals totals() const;
+  // A cassette that has come back to another place brings its totals along.
+  void restore(std::size_t place, std::uint32_t picked, std::uint32_t presented) const;
+
+  // Adds to the line of today: notes that the bill checker saw, then the device's statistics.
+  void addRejects(int notes, std::span<const Byte, 32> statistics) const;
+
+ private:
+  void add(std::string_view key, const PhysicalUnits& units, const Counts& notes) const;
+
+  const std::filesystem::path dispenses_, rejects_;
+};

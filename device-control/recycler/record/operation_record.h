@@ -1,0 +1,55 @@
+// The one operation record of the recycler and the file behind it. Everything that must survive a restart is in
+// there; nobody keeps a copy.
+//
+// Whoever reads or changes the record holds an Access, and with it the record lock. It is short: no device command
+// runs while it is held. A change counts from its commit on; a change that belongs together is one commit.
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <mutex>
+
+#include "device-control/recycler/data/records.h"
+#include "device-control/support/shared_memory_file.h"
+
+struct LoadOptions {
+  bool keepsLocks = true;            // dwUseAppLock
+  bool mapsUnitsAnew = false;        // dwEnableChangeCashUnitInfo
+  std::uint32_t rejectToCashIn = 0;  // dwRjToCashInIfBinFull
+};
+
+class OperationRecord {
+ public:
+  explicit OperationRecord(const std::filesystem::path& folder);
+
+  enum class Load {
+    kKept,
+    kNew,          // there was no file: the device's counters may start at zero, too
+    kDamaged,      // begun anew; the counts come back from the device
+    kUnavailable,  // the file can't be used: nothing would survive
+  };
+  Load load(const LoadOptions& options);
+
+  class Access {
+   public:
+    OPERATIONINFO* operator->() const { return &record_; }
+    OPERATIONINFO& operator*() const { return record_; }
+    void commit() const { file_.Flush(0); }  // a failure has its line in the trace
+
+   private:
+    friend OperationRecord;
+    Access(std::mutex& mutex, OPERATIONINFO& record, CSharedMemoryFile& file)
+        : lock_(mutex), record_(record), file_(file) {}
+    std::unique_lock<std::mutex> lock_;
+    OPERATIONINFO& record_;
+    CSharedMemoryFile& file_;
+  };
+  Access access() { return {mutex_, *record_, file_}; }
+
+ private:
+  std::mutex mutex_;
+  std::uintmax_t lengthFound_;  // of the file, before it was filled up
+  CSharedMemoryFile file_;
+  std::unique_ptr<OPERATIONINFO> memory_;  // in place of a file that can't be used
+  OPERATIONINFO* record_;
+};

@@ -1,0 +1,156 @@
+#include "device-control/recycler/rules/count_update.h"
+
+#include <vector>
+
+#include "device-control/recycler/rules/note_types.h"
+#include "device-control/recycler/rules/unit_lookup.h"
+#include "device-control/support/vorn_trace.h"
+
+namespace {
+
+constexpr std::string_view kTag = "CMarsk::UpdateCashUnitCount";
+
+class Booking {
+ public:
+  Booking(OPERATIONINFO& record, const OperationReply& reply, const CountOptions& options)
+      : record_(record), units_(record.physicalUnits), reply_(reply), options_(options) {
+    for (std::size_t list = 0; list < lists_.size(); ++list)
+      for (std::size_t place = 0; place < reply.codesInList(list); ++place)
+        lists_[list].push_back(valued(noteIdOf(record.noteTypes, reply.code(list, place))));
+  }
+
+  void book() {
+    for (std::size_t i = 0; i < units_.size(); ++i) {
+      if (units_[i].usPStatus == kUnitMissing) continue;
+      if (i < kCassettes)
+        cassette(i);
+      else
+        otherUnit(i);
+    }
+  }
+
+ private:
+  int valued(int noteId) const { return noteValueOf(record_.noteTypes, noteId) != 0 ? noteId : 0; }
+  bool forgeriesCountAsRetracts(std::size_t unit) const { return unit == kForgeryUnit && !options_.p6; }
+
+  void cassette(std::size_t place) {
+    auto& unit = units_[place];
+    const auto content = reply_.content(place);
+    std::int64_t total = content.unknown();
+    for (std::size_t i = 0; i < lists_[place].size(); ++i) {
+      auto* note = lists_[place][i] ? unit.noteNumbers.find(lists_[place][i]) : nullptr;
+      if (!note) continue;
+      note->ulCount = content.count(place, i);
+      total += content.count(place, i);
+    }
+    if (auto* unknown = unit.noteNumbers.find(0)) unknown->ulCount = content.unknown();
+
+    const auto counters = reply_.counters(place);
+    TraceNormal(kTag, "%s: L3[%d] L2[%d] In[%d] Rj[%d] Rt[%d] Ci[%d] Di[%d] Pr[%d]", unit.szPositionName.view(),
+                content.level3(), content.level2(), content.unknown(), counters.rejected, counters.retracted,
+                counters.cashIn, counters.dispensed, counters.presented);
+    unit.ulCount = total;
+    unit.ulCashInCount = counters.cashIn;
+    unit.ulDispensedCount = counters.dispensed;
+    unit.ulPresentedCount = counters.presented;
+    unit.ulRetractedCount = counters.retracted;
+    unit.ulRejectCount = counters.rejected;
+  }
+
+  void otherUnit(std::size_t place) {
+    auto& unit = units_[place];
+    auto& retract = units_[kRetractUnit];
+    const auto before = takeOldNotes(place);
+    const auto now = countNotes(place);
+    if (place != kRejectUnit) unit.ulInterCashInCount = now;
+
+    if (now > before) {
+      unit.ulCashInCount += now - before;
+      if (place == kRejectUnit) unit.ulInterCashInCount += now - before;
+      if (forgeriesCountAsRetracts(place)) retract.ulCashInCount += now - before;
+    }
+    if (options_.countsOperations && (place == kRetractUnit || forgeriesCountAsRetracts(place))) {
+      if (now > before) countOperation(place);
+    } else {
+      unit.ulCount = now;
+      if (forgeriesCountAsRetracts(place)) retract.ulCount += unit.ulCount;
+    }
+    if (place == kRejectUnit && options_.rejectCountOfUnits) unit.ulRejectCount = rejectsOfDispensingUnits(units_);
+    const auto content = reply_.content(place);
+    TraceNormal(kTag, "%s: L3[%d] L2[%d] In[%d]", unit.szPositionName.view(), content.level3(), content.level2(),
+                content.unknown());
+    TraceAlways(kTag, "ulCount=%d, ulOldCount=%d", now, before);
+    TraceAlways(kTag, "#%d , ulInterCashInCount=%d", place, unit.ulInterCashInCount);
+  }
+
+  // Empties the note list and gives its total. The retract unit's list also names what lies in the forgery unit.
+  std::int64_t takeOldNotes(std::size_t place) {
+    auto total = units_[place].noteNumbers.total();
+    for (auto& note : units_[place].noteNumbers) note.ulCount = 0;
+    if (place == kRetractUnit && !options_.p6) {
+      const auto forgeries = units_[kForgeryUnit].noteNumbers.total();
+      if (total >= forgeries) total -= forgeries;
+    }
+    return total;
+  }
+
+  std::int64_t countNotes(std::size_t place) {
+    auto& notes = units_[place].noteNumbers;
+    const auto content = reply_.content(place);
+    std::int64_t total = 0;
+    const auto add = [&](int noteId, int count) {
+      auto* note = notes.find(noteId);
+      if (!note) return;
+      note->ulCount += count;
+      total += count;
+      if (!forgeriesCountAsRetracts(place)) return;
+      if (auto* retracted = units_[kRetractUnit].noteNumbers.find(noteId)) retracted->ulCount += count;
+    };
+    for (std::size_t list = 0; list < lists_.size(); ++list)
+      for (std::size_t i = 0; i < reply_.codes(); ++i)
+        if (const auto count = content.count(list, i))
+          if (const int noteId = noteAt(list, i, notes)) add(noteId, count);
+
+    const auto unknown = content.unknown();
+    if (auto* note = notes.find(0)) {
+      note->ulCount += unknown;
+      auto* retracted = forgeriesCountAsRetracts(place) ? units_[kRetractUnit].noteNumbers.find(0) : nullptr;
+      if (retracted) retracted->ulCount += unknown;
+    }
+    return total + unknown;
+  }
+
+  // The list of a missing cassette can't be trusted: then, and for a code that no note type has, the places are
+  // those of the unit's own list.
+  int noteAt(std::size_t list, std::size_t place, const NOTENUMBERLIST& own) const {
+    const bool missing = units_[list].usPStatus == kUnitMissing;
+    const int named = !missing && place < lists_[list].size() ? lists_[list][place] : 0;
+    return named || place >= own.size() ? named : valued(own[place].usNoteID);
+  }
+
+  void countOperation(std::size_t place) {
+    auto& unit = units_[place];
+    auto& retract = units_[kRetractUnit];
+    ++unit.ulCount;
+    if (place == kRetractUnit) {
+      record_.retractOperations = unit.ulCount;
+      retractCounted_ = true;
+    } else {
+      record_.forgeryOperations = unit.ulCount;
+      if (!retractCounted_) ++retract.ulCount;
+    }
+  }
+
+  OPERATIONINFO& record_;
+  PhysicalUnits& units_;
+  const OperationReply& reply_;
+  const CountOptions& options_;
+  std::array<std::vector<int>, 6> lists_;  // note IDs by the device's lists, 0 for unknown codes
+  bool retractCounted_ = false;
+};
+
+}  // namespace
+
+void bookCounts(OPERATIONINFO& record, const OperationReply& reply, const CountOptions& options) {
+  Booking(record, reply, options).book();
+}

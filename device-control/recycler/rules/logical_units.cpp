@@ -1,0 +1,205 @@
+#include "device-control/recycler/rules/logical_units.h"
+
+#include "platform/text.h"
+
+namespace {
+
+constexpr std::string_view kSeveralCurrencies = "   ";
+
+int logicalType(Service service, int physicalType) {
+  constexpr struct {
+    int physical, cdm, cim;
+  } kTypes[] = {{1, 0, kCimCashIn},
+                {2, kCdmCassette, 0},
+                {3, kCdmRecycling, kCimRecycling},
+                {4, kCdmRetract, kCimRetract},
+                {8, kCdmReject, kCimReject},
+                {16, 11, 0},
+                {32, 7, 0},
+                {64, 8, 0}};
+  for (const auto& each : kTypes)
+    if (each.physical == physicalType) return service == Service::Cdm ? each.cdm : each.cim;
+  return 0;
+}
+
+bool sameNotes(const NOTENUMBERLIST& left, const NOTENUMBERLIST& right) {
+  return left.size() == right.size() &&
+         std::all_of(left.begin(), left.end(), [&](const NoteNumber& note) { return right.find(note.usNoteID); });
+}
+
+class Mapper {
+ public:
+  Mapper(Service service, const NoteTypes& types, const MappingOptions& options, LogicalUnits& logical)
+      : service_(service), types_(types), options_(options), units_(logical.units), mayAdd_(units_.empty()) {}
+
+  void map(const PhysicalUnits& physical) {
+    offerRejectAndRetract(physical, true);
+    for (std::size_t i = 0; i < kCassettes; ++i) offer(physical[i]);
+    if (service_ == Service::Cim && options_.p6) offer(physical[kForgeryUnit]);
+    offerRejectAndRetract(physical, false);
+    for (auto& unit : units_) {
+      sum(unit);
+      adjustStatus(unit);
+    }
+  }
+
+ private:
+  void offerRejectAndRetract(const PhysicalUnits& physical, bool front) {
+    const auto& mapping = options_.mapping;
+    const auto offerRetract = [&] {
+      if (mapping.retractInFront == front) offer(physical[kRetractUnit]);
+    };
+    if (mapping.retractBeforeReject) offerRetract();
+    if (mapping.rejectInFront == front && (service_ == Service::Cdm || options_.serviceVersion >= 16))
+      offer(physical[kRejectUnit]);
+    if (!mapping.retractBeforeReject) offerRetract();
+  }
+
+  void offer(const PCUINFO& physical) {
+    for (auto& unit : units_)
+      for (auto& held : unit.physicalUnits)
+        if (held.szPositionName == physical.szPositionName) return follow(unit, held, physical);
+    const auto type = logicalType(service_, static_cast<int>(physical.fwType));
+    if (!mayAdd_ || type == 0) return;
+    if (auto* unit = unitToJoin(physical))
+      unit->physicalUnits.append(physical);
+    else
+      add(physical, type);
+  }
+
+  void follow(LCUINFO& unit, PCUINFO& held, const PCUINFO& physical) {
+    if (options_.followNewCassettes) {
+      held.serialNumber = physical.serialNumber;
+      held.CstType = physical.CstType;
+    }
+    if (held.fwType == physical.fwType && held.serialNumber == physical.serialNumber &&
+        held.CstType == physical.CstType && held.ulValues == physical.ulValues &&
+        sameNotes(held.noteNumbers, physical.noteNumbers)) {
+      unit.szCurrencyID = currencyOf(physical.noteNumbers, unit);
+      held = physical;
+    } else if (physical.usPStatus == kUnitMissing || held.usPStatus == kUnitMissing || held.usPStatus <= kUnitEmpty) {
+      held.usPStatus = physical.usPStatus;
+    }
+  }
+
+  LCUINFO* unitToJoin(const PCUINFO& physical) {
+    if (!options_.mapping.joinEqual) return nullptr;
+    for (auto& unit : units_)
+      for (const auto& held : unit.physicalUnits)
+        if (held.fwType == physical.fwType && held.ulValues == physical.ulValues &&
+            (held.CstType == physical.CstType || options_.joinAnyCassetteType))
+          return &unit;
+    return nullptr;
+  }
+
+  void add(const PCUINFO& physical, int type) {
+    LCUINFO unit;
+    unit.usNumber = units_.size() + 1;
+    unit.fwType = type;
+    unit.fwItemType = physical.fwItemType;
+    unit.szUnitID = formatted("LCU%02d", units_.size());
+    unit.szCurrencyID = currencyOf(physical.noteNumbers, unit);
+    unit.ulValues = physical.ulValues;
+    unit.physicalUnits.append(physical);
+    units_.append(unit);
+  }
+
+  // Its one currency, or three blanks.
+  std::string_view currencyOf(const NOTENUMBERLIST& notes, const LCUINFO& unit) const {
+    const bool valuedOnly =
+        options_.currencyOfValuedNotes && service_ == Service::Cdm && unit.fwType == kCdmReject && unit.fwItemType == 1;
+    std::string_view currency = kSeveralCurrencies;
+    for (const auto& note : notes) {
+      const auto type =
+          std::find_if(types_.begin(), types_.end(), [&](const auto& each) { return each.usNoteID == note.usNoteID; });
+      if (type == types_.end() || (valuedOnly && type->ulValues == 0)) continue;
+      if (currency == kSeveralCurrencies)
+        currency = type->currency;
+      else if (currency != type->currency.view())
+        return kSeveralCurrencies;
+    }
+    return currency;
+  }
+
+  static void sum(LCUINFO& unit) {
+    constexpr std::pair<U32 LCUINFO::*, U32 PCUINFO::*> kSums[] = {
+        {&LCUINFO::ulCashInCount, &PCUINFO::ulCashInCount},
+        {&LCUINFO::ulCount, &PCUINFO::ulCount},
+        {&LCUINFO::ulMaximum, &PCUINFO::ulMaximum},
+        {&LCUINFO::ulInitialCount, &PCUINFO::ulInitialCount},
+        {&LCUINFO::ulDispensedCount, &PCUINFO::ulDispensedCount},
+        {&LCUINFO::ulPresentedCount, &PCUINFO::ulPresentedCount},
+        {&LCUINFO::ulRetractedCount, &PCUINFO::ulRetractedCount},
+        {&LCUINFO::ulRejectCount, &PCUINFO::ulRejectCount},
+        {&LCUINFO::ulMinimum, &PCUINFO::ulMinimum}};
+    for (const auto& [total, part] : kSums) {
+      unit.*total = 0;
+      for (const auto& physical : unit.physicalUnits) unit.*total += physical.*part;
+    }
+    unit.noteNumbers = {};
+    unit.usStatus = unit.physicalUnits[0].usPStatus;
+    for (const auto& physical : unit.physicalUnits) {
+      unit.noteNumbers.merge(physical.noteNumbers);
+      if (&physical != unit.physicalUnits.begin()) unit.usStatus = combinedStatus(unit.usStatus, physical.usPStatus);
+    }
+  }
+
+  void adjustStatus(LCUINFO& unit) const {
+    const bool cdm = service_ == Service::Cdm;
+    const bool rejectOrRetract = cdm ? unit.fwType == kCdmReject || unit.fwType == kCdmRetract
+                                     : unit.fwType == kCimReject || unit.fwType == kCimRetract;
+    if (rejectOrRetract || unit.usStatus > kUnitEmpty) return;
+    if ((cdm || options_.recycling) && unit.ulMinimum != 0 && unit.usStatus != kUnitEmpty) {
+      unit.usStatus = statusByMinimum(unit);
+      for (auto& physical : unit.physicalUnits)
+        if (options_.physicalFollowsLogical && physical.usPStatus <= kUnitEmpty) physical.usPStatus = unit.usStatus;
+    }
+    const auto soften = [&](U16& status) {
+      const bool toOk = cdm ? options_.cdmFullAndHighAreOk && (status == kUnitFull || status == kUnitHigh)
+                            : options_.cimLowIsOk && status == kUnitLow;
+      if (toOk) status = kUnitOk;
+    };
+    soften(unit.usStatus);
+    for (auto& physical : unit.physicalUnits) soften(physical.usPStatus);
+  }
+
+  int statusByMinimum(const LCUINFO& unit) const {
+    std::int64_t dispensable = 0;
+    for (const auto& physical : unit.physicalUnits)
+      if (physical.usPStatus <= kUnitEmpty) dispensable += counted(physical.ulCount);
+    if (counted(unit.ulCount) <= 0 && options_.emptyByCount) return kUnitEmpty;
+    if (unit.ulMinimum > counted(unit.ulCount)) return kUnitLow;
+    if (options_.lowIfDispensableLow && unit.ulMinimum > dispensable) return kUnitLow;
+    if (options_.lowIfDispensableLow && unit.usStatus == kUnitLow) return kUnitOk;
+    return options_.fullAndHighAreOk ? kUnitOk : static_cast<int>(unit.usStatus);
+  }
+
+  const Service service_;
+  const NoteTypes& types_;
+  const MappingOptions& options_;
+  Table<LCUINFO, kUnits>& units_;
+  const bool mayAdd_;
+};
+
+}  // namespace
+
+int combinedStatus(int current, int next) {
+  switch (current) {
+    case kUnitOk: return kUnitOk;
+    case kUnitFull:
+      if (next == kUnitOk || next == kUnitLow || next == kUnitEmpty) return kUnitOk;
+      return next == kUnitHigh ? next : current;
+    case kUnitHigh: return next == kUnitOk ? next : current;
+    case kUnitLow:
+    case kUnitEmpty:
+      if (next == kUnitFull || next == kUnitHigh) return kUnitOk;
+      return next == kUnitOk || next == kUnitLow ? next : current;
+    case kUnitInoperative: return next <= kUnitEmpty ? next : current;
+    default: return next == kUnitMissing ? current : next;
+  }
+}
+
+void mapUnits(Service service, const PhysicalUnits& physical, const NoteTypes& types, const MappingOptions& options,
+              LogicalUnits& logical) {
+  Mapper(service, types, options, logical).map(physical);
+}

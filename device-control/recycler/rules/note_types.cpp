@@ -1,0 +1,55 @@
+#include "device-control/recycler/rules/note_types.h"
+
+#include <span>
+
+namespace {
+
+std::span<const NOTETYPEINFO> realTypes(const NoteTypes& types) {
+  return {types.begin(), types.empty() ? 0 : types.size() - 1};
+}
+
+template <class Test>
+const NOTETYPEINFO* firstWith(const NoteTypes& types, Test test) {
+  const auto real = realTypes(types);
+  const auto type = std::find_if(real.begin(), real.end(), test);
+  return type == real.end() ? nullptr : &*type;
+}
+
+}  // namespace
+
+int noteIdOf(const NoteTypes& types, const NoteCode& code) {
+  if (code == NoteCode()) return 0;
+  const auto* type = firstWith(types, [&](const auto& each) { return each.device.code == code; });
+  return type ? static_cast<int>(type->usNoteID) : 0;
+}
+
+NoteCode noteCodeOf(const NoteTypes& types, int noteId) {
+  const auto* type = firstWith(types, [&](const auto& each) { return each.usNoteID == noteId; });
+  return type ? type->device.code : NoteCode();
+}
+
+std::int64_t noteValueOf(const NoteTypes& types, int noteId) {
+  const auto* type = firstWith(types, [&](const auto& each) { return each.usNoteID == noteId; });
+  return type ? static_cast<std::int64_t>(type->ulValues) : 0;
+}
+
+int firstNation(const NoteTypes& types) { return types.empty() ? 0 : types[0].device.code[0]; }
+
+Currency currencyOfNation(const NoteTypes& types, int nation) {
+  const auto* type = firstWith(types, [&](const auto& each) { return each.device.code[0] == nation; });
+  return type ? type->currency : Currency();
+}
+
+std::vector<int> noteIdsOf(const NoteTypes& types, std::int64_t value, const Currency& currency) {
+  std::vector<int> ids;
+  for (const auto& type : realTypes(types))
+    if (type.device.currency == currency && type.device.value == value) ids.push_back(type.usNoteID);
+  return ids;
+}
+
+std::int64_t commonValue(const NoteTypes& types, const std::vector<int>& noteIds) {
+  const auto value = noteIds.empty() ? 0 : noteValueOf(types, noteIds.front());
+  const bool same =
+      std::all_of(noteIds.begin(), noteIds.end(), [&](int id) { return noteValueOf(types, id) == value; });
+  return same ? value : 0;
+}

@@ -1,0 +1,17 @@
+// Questions to the table of note types. Its last row stands for unknown notes: searches by code, currency or value
+// end before it.
+#pragma once
+
+#include <vector>
+
+#include "device-control/recycler/data/records.h"
+
+int noteIdOf(const NoteTypes& types, const NoteCode& code);     // 0: unknown
+NoteCode noteCodeOf(const NoteTypes& types, int noteId);        // zeros: unknown
+std::int64_t noteValueOf(const NoteTypes& types, int noteId);   // 0: unknown
+int firstNation(const NoteTypes& types);                        // nation code of the first type
+Currency currencyOfNation(const NoteTypes& types, int nation);  // blank: none
+
+std::vector<int> noteIdsOf(const NoteTypes& types, std::int64_t value, const Currency& currency);
+// The value that all these notes have; 0 when they differ or there are none.
+std::int64_t commonValue(const NoteTypes& types, const std::vector<int>& noteIds);

@@ -1,0 +1,146 @@
+#include "device-control/recycler/rules/unit_status.h"
+
+namespace {
+
+constexpr std::int64_t kRoomWhenHigh = 50;  // notes that still fit when a unit counts as high
+
+class Judge {
+ public:
+  Judge(const PhysicalUnits& units, const SensorRecord& sensors, const std::optional<UnitStatusBytes>& device,
+        const UnitMaxima& maxima, const StatusOptions& options)
+      : units_(units), sensors_(sensors), device_(device), maxima_(maxima), options_(options) {}
+
+  // Nothing: the status stays.
+  std::optional<int> statusOf(std::size_t unit) const {
+    if (unit < kCassettes) return cassette(unit);
+    if (unit == kRejectUnit) return reject();
+    return unit == kRetractUnit ? retract() : forgery();
+  }
+
+ private:
+  std::optional<int> marked(const PCUINFO& unit) const {
+    if (unit.bManipulated && options_.manipulatedIfMissing) return kUnitManipulated;
+    if (unit.bINOP) return kUnitInoperative;
+    if (unit.bNotConfiged) return kUnitNoValue;
+    return {};
+  }
+  bool dockOpen() const { return sensors_.any(8, 0x30) && options_.manipulatedIfMissing; }
+
+  std::optional<int> cassette(std::size_t place) const {
+    const auto& unit = units_[place];
+    if (sensors_.cassetteMissing(place)) return kUnitMissing;
+    if (const auto mark = marked(unit)) return mark;
+    if (dockOpen()) return {};
+    int status = device_ && !unit.bManipulated ? statusOfCassette((*device_)[place]) : cassetteBySensors(place);
+    if (unit.fwType == kTakesCashIn) return status;
+    const auto notes = counted(unit.ulCount);
+    if (options_.lowBelow != 0) {
+      const bool low = options_.lowBelow >= notes;
+      if (status == kUnitLow && !low) status = kUnitOk;
+      if (status < kUnitLow && low) status = kUnitLow;
+    }
+    if (options_.emptyBelow != 0 && status < kUnitEmpty && options_.emptyBelow >= notes) status = kUnitEmpty;
+    return status;
+  }
+
+  int cassetteBySensors(std::size_t place) const {
+    const auto notes = 9 + 2 * place, level = notes + 1;
+    if (!sensors_.any(notes, 0x1F)) return kUnitEmpty;
+    if (sensors_.any(level, 0x10) && sensors_.any(level, 0x06)) return kUnitFull;
+    if (sensors_.any(level, 0x01)) return kUnitHigh;
+    return sensors_.any(level, 0x20) ? kUnitLow : kUnitOk;
+  }
+
+  std::optional<int> reject() const {
+    if (sensors_.any(8, 0x08)) return kUnitMissing;
+    if (const auto mark = marked(units_[kRejectUnit])) return mark;
+    if (!device_ && dockOpen()) return {};
+    int status = device_ ? statusOfOtherUnit((*device_)[kRejectUnit]) : rejectBySensors();
+    if (status == kUnitFull && options_.rejectFullCount > units_[kRejectUnit].noteNumbers.total()) status = kUnitHigh;
+    return status;
+  }
+  int rejectBySensors() const {
+    if (!sensors_.any(19, 0x03)) return kUnitEmpty;
+    return sensors_.any(19, 0x04) && sensors_.any(19, 0x08) ? kUnitFull : kUnitOk;
+  }
+
+  // Retract and forgery unit share a box. Sensor byte 6 has a half for each: 0x07 notes, 0x08 full, and 0x70, 0x80.
+  std::int64_t notesIn(std::size_t unit) const { return units_[unit].ulInterCashInCount; }
+  std::int64_t inBoth() const { return notesIn(kRetractUnit) + notesIn(kForgeryUnit); }
+  bool boxMissing() const { return sensors_.any(24, 0x08); }
+
+  std::optional<int> retract() const {
+    if (boxMissing()) return kUnitMissing;
+    const auto &retract = units_[kRetractUnit], &forgery = units_[kForgeryUnit];
+    const auto maximum = maxima_[kRetractUnit];
+    if (options_.p6) {
+      if (const auto mark = marked(retract)) return mark;
+      const bool byCount = maximum != 0 && notesIn(kRetractUnit) >= maximum;
+      const bool bySensor = sensors_.any(6, 0x08);
+      return boxStatus(0x07, bySensor || byCount, !bySensor && byCount,
+                       maximum != 0 && notesIn(kRetractUnit) >= maximum - kRoomWhenHigh);
+    }
+    if ((retract.bManipulated || forgery.bManipulated) && options_.manipulatedIfMissing) return kUnitManipulated;
+    if (retract.bINOP && forgery.bINOP) return kUnitInoperative;
+    if (retract.bNotConfiged && forgery.bNotConfiged) return kUnitNoValue;
+    const bool bySensors = sensors_.any(6, 0x08) && sensors_.any(6, 0x80);
+    return boxStatus(0x77, bySensors || (maximum != 0 && inBoth() >= maximum), sensorsDisagree(),
+                     maximum != 0 && maxima_[kForgeryUnit] != 0 && inBoth() >= maximum - kRoomWhenHigh);
+  }
+
+  std::optional<int> forgery() const {
+    if (boxMissing()) return kUnitMissing;
+    if (const auto mark = marked(units_[kForgeryUnit])) return mark;
+    const auto maximum = maxima_[kForgeryUnit];
+    return boxStatus(0x70, sensors_.any(6, 0x80) || (maximum != 0 && notesIn(kForgeryUnit) >= maximum),
+                     sensorsDisagree(), maximum != 0 && notesIn(kForgeryUnit) >= maximum - kRoomWhenHigh);
+  }
+
+  bool sensorsDisagree() const {
+    return !(sensors_.any(6, 0x07) && sensors_.any(6, 0x70)) && inBoth() >= maxima_[kRetractUnit];
+  }
+  int boxStatus(int notes, bool full, bool disagree, bool nearlyFull) const {
+    const bool empty = !sensors_.any(6, notes);
+    if (options_.emptyBySensors && empty) return kUnitEmpty;
+    if (full) return options_.highInsteadOfFull || (options_.highIfSensorsDisagree && disagree) ? kUnitHigh : kUnitFull;
+    if (nearlyFull) return kUnitHigh;
+    return empty ? kUnitEmpty : kUnitOk;
+  }
+
+  const PhysicalUnits& units_;
+  const SensorRecord& sensors_;
+  const std::optional<UnitStatusBytes>& device_;
+  const UnitMaxima& maxima_;
+  const StatusOptions& options_;
+};
+
+}  // namespace
+
+int statusOfCassette(Byte deviceStatus) {
+  constexpr std::pair<int, int> kBits[] = {{0x40, kUnitMissing}, {0x80, kUnitInoperative}, {0x01, kUnitEmpty},
+                                           {0x10, kUnitFull},    {0x08, kUnitHigh},        {0x02, kUnitLow}};
+  for (const auto& [bit, status] : kBits)
+    if (deviceStatus & bit) return status;
+  return kUnitOk;
+}
+
+int statusOfOtherUnit(Byte deviceStatus) {
+  if (deviceStatus & 0x08) return kUnitMissing;
+  if (deviceStatus & 0x80) return kUnitInoperative;
+  if (!(deviceStatus & 0x01)) return kUnitEmpty;
+  if (deviceStatus & 0x04) return kUnitFull;
+  return deviceStatus & 0x02 ? kUnitHigh : kUnitOk;
+}
+
+void updateStatus(PhysicalUnits& units, const SensorRecord& sensors, const std::optional<UnitStatusBytes>& device,
+                  const UnitMaxima& maxima, const StatusOptions& options) {
+  const Judge judge(units, sensors, device, maxima, options);
+  for (std::size_t i = 0; i < units.size(); ++i) {
+    const auto status = judge.statusOf(i);
+    if (!status) continue;
+    units[i].usPStatus = *status;
+    if (*status != kUnitMissing) continue;
+    units[i].bManipulated = 1;
+    if (options.manipulatedIfMissing) units[i].bINOP = 0;
+  }
+}

@@ -1,0 +1,41 @@
+// A unit that reports itself inoperative is taken out of service only when it has done so often enough: dwInopCount
+// reports since it last worked, or dwCumulativeInopCount in all. The second count lives in the settings.
+#pragma once
+
+#include <array>
+
+#include "device-control/config/qel_vorn_property.h"
+#include "device-control/recycler/data/records.h"
+#include "device-control/recycler/rules/unit_status.h"
+
+// Which units a report counts for, by the command that brought it.
+enum class CountKind {
+  None,
+  Dispense,  // units that dispense
+  Store,     // units that hold a note type of the deposit, once for each
+  Ready,     // all
+  Retract,   // the unit that the notes went to
+};
+
+// Unit bits of retract areas; 0x10000 means the recycling cassettes.
+constexpr std::uint32_t kAreaReject = 0x200, kAreaRetract = 0x400, kAreaForgery = 0x800;
+
+// The caller holds the record lock.
+class InoperableCounts {
+ public:
+  explicit InoperableCounts(CQelVornProperty& options) : options_(options) {}
+
+  void setRetractArea(std::uint32_t area) { retractArea_ = area; }
+  // Whether this report takes the unit out of service. `reportedBefore`: the last reply said so, too.
+  bool accept(const OPERATIONINFO& record, std::size_t unit, CountKind kind, bool reportedBefore);
+  // After a command: a unit whose count has changed works.
+  void clearWorking(const PhysicalUnits& units, const std::array<std::int64_t, kUnits>& countsBefore,
+                    const UnitStatusBytes& received);
+
+ private:
+  int countsFor(const OPERATIONINFO& record, std::size_t unit, CountKind kind) const;
+
+  CQelVornProperty& options_;
+  std::array<std::uint32_t, kUnits> counts_{};
+  std::uint32_t retractArea_ = 0;
+};

@@ -1,0 +1,299 @@
+#include "device-control/recycler/units/unit_builder.h"
+
+#include "device-control/recycler/rules/note_types.h"
+#include "device-control/recycler/units/rule_options.h"
+#include "device-control/support/keys.h"
+#include "device-control/support/qel_registry.h"
+#include "device-control/support/vorn_trace.h"
+
+namespace {
+
+constexpr std::string_view kTag = "CMarsk::CreateCashUnitInfo";
+constexpr int kAllNations = 251;
+
+// Bits of fwItemType.
+constexpr int kAllNotes = 0x01, kOwnNotes = 0x04, kLevel2Notes = 0x08, kForgeries = 0x10;
+
+// The same notes keep their counts. Others become unknown ones: the next booking tells by the total what has come in.
+void setNotes(PCUINFO& unit, const std::vector<int>& ids) {
+  const auto before = unit.noteNumbers;
+  unit.noteNumbers = {};
+  for (const int id : ids) {
+    const auto* known = before.find(id);
+    unit.noteNumbers.append(known ? *known : NoteNumber{id, 0, 0});
+  }
+  if (auto* unknown = unit.noteNumbers.find(0)) unknown->ulCount += before.total() - unit.noteNumbers.total();
+}
+
+void appendUnknownNotes(PCUINFO& unit) {
+  if (unit.fwItemType & kAllNotes && !unit.noteNumbers.find(0)) unit.noteNumbers.append({});
+}
+
+bool sameCassette(const PCUINFO& left, const PCUINFO& right) {
+  const auto holds = [](const NOTENUMBERLIST& notes, const NOTENUMBERLIST& others) {
+    return std::all_of(others.begin(), others.end(), [&](const auto& note) { return notes.find(note.usNoteID); });
+  };
+  return left.fwType == right.fwType && left.serialNumber == right.serialNumber && left.CstType == right.CstType &&
+         left.ulValues == right.ulValues && left.noteNumbers.size() == right.noteNumbers.size() &&
+         holds(left.noteNumbers, right.noteNumbers);
+}
+
+}  // namespace
+
+UnitBuilder::UnitBuilder(const CQelVornProperty& options, const DeviceFacts& device, const NoteTypes& types,
+                         std::size_t currencies)
+    : options_(options),
+      device_(device),
+      types_(types),
+      currencies_(currencies),
+      extended_(hasExtendedInput(options, device)) {}
+
+// The retract unit's limit covers the forgery unit, too, unless forgeries have a unit of their own.
+UnitMaxima UnitBuilder::maxima(const CQelVornProperty& options) {
+  constexpr std::string_view kNames[] = {"CassetteA", "CassetteB",      "CassetteC",       "CassetteD",
+                                         "CassetteE", "RejectCassette", "RetractCassette", "ForgeryCassette"};
+  UnitMaxima maxima;
+  for (std::size_t i = 0; i < kUnits; ++i) maxima[i] = options.GetMaxValue(kNames[i]);
+  if (options.GetP6Control() == 0) maxima[kRetractUnit] += maxima[kForgeryUnit];
+  return maxima;
+}
+
+void UnitBuilder::build(PhysicalUnits& units, const SystemReply& system) const {
+  TraceAlways(kTag, "## USE Dip switch mode %d", extended_);
+  TraceDump(kTag, "## DipSwitch:", system.dipSwitches);
+  TraceDump(kTag, "## SystemResetInfo:", system.resetInformation);
+  units.count = kUnits;
+  const auto limits = maxima(options_);
+  for (std::size_t i = 0; i < kUnits; ++i) {
+    auto& unit = units[i];
+    unit.bNotConfiged = 0;
+    if (i < kCassettes)
+      buildCassette(unit, i, system);
+    else
+      buildOtherUnit(unit, i);
+    if (unit.ulMaximum == 0) unit.ulMaximum = limits[i];
+    if (unit.ulMinimum == 0) unit.ulMinimum = options_.GetMinValue(unit.szPositionName);
+    unit.bHardwareSensors = 1;
+    markLevel2Position(unit, i);
+    TraceAlways(kTag, "szPhysicalPositionName: %s CstType:%s szUnitID: %s", unit.szPositionName.view(),
+                printable(unit.CstType), unit.szUnitID.view());
+  }
+}
+
+void UnitBuilder::buildOtherUnit(PCUINFO& unit, std::size_t place) const {
+  const struct {
+    std::string_view position, id;
+    int type;
+    std::uint32_t area;
+  } kOthers[] = {{"RejectCassette", "RJCST", kTakesRejects, 0x200},
+                 {"RetractCassette", "RTCST", kTakesRetracts, 0x400},
+                 {"ForgeryCassette", "P6CST", kTakesCashIn, 0x800}};
+  const auto& other = kOthers[place - kCassettes];
+  const auto p6 = options_.GetP6Control();
+  unit.szPositionName = other.position;
+  unit.szUnitID = other.id;
+  unit.fwType = other.type;
+  unit.fwItemType = place == kForgeryUnit && p6 & 0x01 ? kForgeries : kAllNotes;
+  if (p6 & 0x02 && options_.GetP6Level2StackPosition() & other.area) unit.fwItemType = unit.fwItemType | kLevel2Notes;
+  unit.ulValues = 0;
+  unit.serialNumber = "0000000000";
+  unit.CstType = "00000";
+  std::vector<int> ids;
+  for (const auto& type : types_) ids.push_back(type.usNoteID);  // with the last row, the unknown notes
+  setNotes(unit, ids);
+}
+
+void UnitBuilder::buildCassette(PCUINFO& unit, std::size_t place, const SystemReply& system) const {
+  const auto& block = system.cassettes[place];
+  unit.szPositionName = formatted("Cassette%c", static_cast<char>('A' + place));
+  TraceAlways(kTag, "## NationCode:%d", block.nation);
+  TraceAlways(kTag, "## RC%d: DipSwInfo[0x%02X]", place + 1, block.dip);
+  TraceAlways(kTag, "## SerialNum:%s", printable(block.serialNumber));
+  if (place >= system.cassettesFitted()) {
+    unit.fwType = 0;
+    return;
+  }
+  auto notes = nationOf(block, place);
+  if (system.sensors.cassetteMissing(place)) {
+    setUpMissing(unit, place, notes);
+  } else {
+    identify(unit, place, block);
+    if (extended_) {
+      takeDefaults(unit);
+      notes.ids = noteIdsOf(types_, unit.ulValues, notes.currency);
+    } else {
+      notes.ids = notesBySwitches(unit.CstType, notes.currency);
+      unit.fwType = typeBySwitch(block.dip & 0x10, commonValue(types_, notes.ids), notes.currency);
+    }
+  }
+  takeNoteSet(unit, notes);
+}
+
+void UnitBuilder::identify(PCUINFO& unit, std::size_t place, const CassetteBlock& block) const {
+  const bool idsFromDevice = options_.IsCstOperMode() && device_.isAtLeast("011112");
+  const char letter = idsFromDevice ? block.idLetter : static_cast<char>('A' + place);
+  unit.szUnitID = letter >= 'A' && letter <= 'Z' ? formatted("CST_%c", letter) : "     ";
+  unit.serialNumber = block.serialNumber;
+  unit.CstType = block.type();
+}
+
+void UnitBuilder::takeDefaults(PCUINFO& unit) const {
+  unit.ulValues = options_.GetCassetteValue(unit.szPositionName, "ulValues", 0);
+  unit.fwType = options_.GetCassetteValue(unit.szPositionName, "fwType", 1);
+  unit.fwItemType = options_.GetCassetteValue(unit.szPositionName, "fwItemType", 1);
+  TraceAlways("CMarsk::GetDefaultCSTInfo", "[%s] values %d fwtype %d fwitemtype %d", unit.szPositionName.view(),
+              unit.ulValues, unit.fwType, unit.fwItemType);
+}
+
+void UnitBuilder::setUpMissing(PCUINFO& unit, std::size_t place, NoteSet& notes) const {
+  if (!options_.IsCstOperMode() || !device_.isAtLeast("011112"))
+    unit.szUnitID = formatted("CST_%c", static_cast<char>('A' + place));
+  unit.serialNumber = "FFFFFFFFFF";
+  std::string type = "10000";
+  Qel_GetRegStringValueEx(keys::kSysConfig, unit.szPositionName, type);
+  unit.CstType = type;
+  const bool keepsSetting = options_.GetCuMANIPIfPCUMiss() != 0;
+  if (!extended_) {
+    notes.ids = notesBySwitches(unit.CstType, notes.currency);
+    unit.fwType = typeBySwitch(type.starts_with('1'), commonValue(types_, notes.ids), notes.currency);
+  } else {
+    if (!keepsSetting || unit.fwType == 0) takeDefaults(unit);
+    notes.ids = noteIdsOf(types_, unit.ulValues, notes.currency);
+  }
+  if (keepsSetting || !extended_) unit.bNotConfiged = 1;
+}
+
+void UnitBuilder::takeNoteSet(PCUINFO& unit, const NoteSet& notes) const {
+  const bool allNotes = notes.nation == kAllNations;
+  if (allNotes) unit.fwType = kTakesCashIn;
+  unit.fwItemType = unit.fwType == kDispenses ? 0 : kOwnNotes;
+  if (allNotes || notes.ids.empty()) {
+    unit.ulValues = 0;
+    if (unit.fwType != kTakesCashIn) {
+      unit.bNotConfiged = 1;
+      return;
+    }
+    unit.fwItemType = kAllNotes;
+    takeAllNotes(unit, notes.nation);
+    return;
+  }
+  setNotes(unit, notes.ids);
+  unit.ulValues = commonValue(types_, notes.ids);
+  if (unit.ulValues == 0 && unit.fwType != kTakesCashIn) unit.bNotConfiged = 1;
+}
+
+void UnitBuilder::takeAllNotes(PCUINFO& unit, int nation) const {
+  std::vector<int> ids;
+  for (std::size_t i = 0; i + 1 < types_.size(); ++i)
+    if (nation == kAllNations || types_[i].device.code[0] == nation) ids.push_back(types_[i].usNoteID);
+  ids.push_back(0);
+  setNotes(unit, ids);
+}
+
+// One cassette may be the place for suspect notes.
+void UnitBuilder::markLevel2Position(PCUINFO& unit, std::size_t place) const {
+  if (options_.GetP6Control() & 0x02 && unit.fwType & kTakesCashIn &&
+      options_.GetP6Level2StackPosition() == 2u << place)
+    unit.fwItemType = unit.fwItemType | kLevel2Notes;
+}
+
+UnitBuilder::NoteSet UnitBuilder::nationOf(const CassetteBlock& block, std::size_t place) const {
+  const int first = firstNation(types_);
+  int nation = block.nation == 0 ? first : block.nation;
+  if (extended_ && nation != first && currencies_ == 1) {
+    TraceError(kTag, "[RC%d] NationCode is invalid. [%d]->[%d]", place + 1, nation, first);
+    nation = first;
+  }
+  const auto currency = currencyOfNation(types_, nation);
+  TraceAlways(kTag, "Currency:%s", printable(currency));
+  return {nation, currency, {}};
+}
+
+// "1/0/3,1/0/4": nation, series and index of each note type, stored under currency and note-set digits.
+std::vector<int> UnitBuilder::notesBySwitches(const Text<6>& type, const Currency& currency) const {
+  const auto key = std::string(keys::kCassette) + "\\DIPSWITCH\\" + std::string(currency.view());
+  std::string text;
+  Qel_GetRegStringValueEx(key, type.view().substr(std::min<std::size_t>(1, type.view().size())), text);
+  std::vector<int> ids;
+  for (const auto& triple : split(text, ",")) {
+    const auto numbers = split(triple, "/");
+    if (numbers.size() != 3) continue;
+    const auto byte = [&](int place) { return static_cast<Byte>(leadingNumber(numbers[place])); };
+    const int id = noteIdOf(types_, NoteCode({byte(0), byte(1), byte(2)}));
+    if (id != 0 && std::find(ids.begin(), ids.end(), id) == ids.end()) ids.push_back(id);
+  }
+  return ids;
+}
+
+int UnitBuilder::typeBySwitch(bool recycling, std::int64_t value, const Currency& currency) const {
+  if (!recycling) return kTakesCashIn;
+  const auto& values = options_.noteValues();  // of cassettes that only dispense
+  const bool dispensesOnly = value != 0 && std::any_of(values.begin(), values.end(), [&](const NoteValue& each) {
+                               return each.value == value && each.currency == currency.view();
+                             });
+  if (dispensesOnly) return kDispenses;
+  if (options_.GetRecycleMode()) return kTakesCashIn | kDispenses;
+  return options_.GetNonRecycleType() ? kTakesCashIn : kDispenses;
+}
+
+std::vector<std::size_t> UnitBuilder::refresh(PhysicalUnits& units, const SystemReply& system) const {
+  constexpr std::string_view kUpdateTag = "CMarsk::UpdateCashUnitInfo";
+  TraceDump(kUpdateTag, "## DipSwitch:", system.dipSwitches);
+  const auto before = units;
+  const int mode = static_cast<int>(options_.GetEnableChangeCashUnitInfo());
+  const bool staysManipulated = options_.GetCuMANIPIfPCUMiss() != 0;
+  std::vector<std::size_t> changed;
+  for (std::size_t i = 0; i < system.cassettesFitted(); ++i) {
+    if (system.sensors.cassetteMissing(i) || system.sensors.any(8, 0x30)) continue;
+    auto& unit = units[i];
+    refreshCassette(unit, i, system.cassettes[i]);
+    if (sameCassette(unit, before[i])) continue;
+    TraceWarning(kUpdateTag, "PCU[%d] info changed", i);
+    changed.push_back(i);
+    unit.bManipulated = 1;
+    if (mode != 2 || staysManipulated) continue;
+    const bool known = std::any_of(before.begin(), before.begin() + kCassettes,
+                                   [&](const PCUINFO& each) { return each.serialNumber == unit.serialNumber; });
+    if (!known) unit.bINOP = 1;
+    unit.bManipulated = 0;
+    TraceAlways(kUpdateTag, "## index[%d] bINOP[%s]", i, unit.bINOP ? "INOP" : "NOT INOP");
+  }
+  return changed;
+}
+
+void UnitBuilder::refreshCassette(PCUINFO& unit, std::size_t place, const CassetteBlock& block) const {
+  const auto before = unit;
+  identify(unit, place, block);
+  TraceAlways(kTag, "## UntiID:%s SerialNumber:%10.10s", unit.szUnitID.view(), printable(unit.serialNumber));
+
+  auto notes = nationOf(block, place);
+  for (const auto& code : block.codes) {
+    const int id = noteIdOf(types_, code);
+    if (id == 0) break;
+    notes.ids.push_back(id);
+  }
+  if (!notes.ids.empty()) {
+    setNotes(unit, notes.ids);
+    unit.ulValues = commonValue(types_, notes.ids);
+  }
+  if (!extended_) unit.fwType = typeBySwitch(block.dip & 0x10, unit.ulValues, notes.currency);
+
+  const bool sameSetting =
+      unit.CstType == before.CstType && unit.serialNumber == before.serialNumber && !notes.ids.empty();
+  if (sameSetting) {
+    if (unit.bNotConfiged) unit.ulValues = 0;
+  } else {
+    if (!options_.GetCuMANIPIfPCUMiss()) unit.bNotConfiged = 0;
+    notes.ids =
+        extended_ ? noteIdsOf(types_, unit.ulValues, notes.currency) : notesBySwitches(unit.CstType, notes.currency);
+    takeNoteSet(unit, notes);
+    if (notes.ids.empty() && unit.bNotConfiged && !options_.GetCuMANIPIfPCUMiss()) unit.bINOP = 1;
+  }
+  if (unit.ulValues == 0 && unit.fwType != kTakesCashIn) unit.bNotConfiged = 1;
+  if (unit.fwType == kTakesCashIn)
+    appendUnknownNotes(unit);
+  else if (options_.IsEnableChangeCashUnitInfo())
+    unit.fwItemType = kOwnNotes;
+  unit.fwItemType = unit.fwItemType & ~kLevel2Notes;
+  markLevel2Position(unit, place);
+}

@@ -1,0 +1,47 @@
+// The table of physical units from what the device tells about itself: build makes it, refresh follows changed
+// cassettes. Neither touches a count. This is the plain unit mode.
+#pragma once
+
+#include "device-control/config/qel_vorn_property.h"
+#include "device-control/recycler/data/device_facts.h"
+#include "device-control/recycler/data/system_reply.h"
+#include "device-control/recycler/rules/unit_status.h"
+
+class UnitBuilder {
+ public:
+  // `currencies`: how many are configured; with a single one, cassettes of another nation are taken for it.
+  UnitBuilder(const CQelVornProperty& options, const DeviceFacts& device, const NoteTypes& types,
+              std::size_t currencies);
+
+  void build(PhysicalUnits& units, const SystemReply& system) const;
+  // The places of cassettes that are other ones now.
+  std::vector<std::size_t> refresh(PhysicalUnits& units, const SystemReply& system) const;
+
+  static UnitMaxima maxima(const CQelVornProperty& options);
+
+ private:
+  struct NoteSet {
+    int nation;  // 251: all
+    Currency currency;
+    std::vector<int> ids;
+  };
+
+  void buildCassette(PCUINFO& unit, std::size_t place, const SystemReply& system) const;
+  void buildOtherUnit(PCUINFO& unit, std::size_t place) const;
+  void identify(PCUINFO& unit, std::size_t place, const CassetteBlock& block) const;
+  void setUpMissing(PCUINFO& unit, std::size_t place, NoteSet& notes) const;
+  void takeDefaults(PCUINFO& unit) const;
+  void refreshCassette(PCUINFO& unit, std::size_t place, const CassetteBlock& block) const;
+  void takeNoteSet(PCUINFO& unit, const NoteSet& notes) const;
+  void takeAllNotes(PCUINFO& unit, int nation) const;
+  void markLevel2Position(PCUINFO& unit, std::size_t place) const;
+  NoteSet nationOf(const CassetteBlock& block, std::size_t place) const;
+  std::vector<int> notesBySwitches(const Text<6>& type, const Currency& currency) const;
+  int typeBySwitch(bool recycling, std::int64_t value, const Currency& currency) const;
+
+  const CQelVornProperty& options_;
+  const DeviceFacts& device_;
+  const NoteTypes& types_;
+  const std::size_t currencies_;
+  const bool extended_;  // set up by the settings of the host, not by the switches of the cassettes
+};
