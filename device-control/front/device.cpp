@@ -1,6 +1,6 @@
 #include "device-control/front/device.h"
 
-#include "device-control/front/cash_units.h"
+#include "device-control/front/types/cash_units.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/vorn_trace.h"

@@ -8,16 +8,16 @@
 #include <mutex>
 #include <string>
 
-#include "device-control/front/cdm_types.h"
-#include "device-control/front/cim_types.h"
-#include "device-control/front/customer_position.h"
-#include "device-control/front/denomination.h"
-#include "device-control/front/device_view.h"
-#include "device-control/front/error_reports.h"
-#include "device-control/front/events.h"
-#include "device-control/front/insertion.h"
-#include "device-control/front/mix.h"
-#include "device-control/front/service_host.h"
+#include "device-control/front/commands/insertion.h"
+#include "device-control/front/host/service_host.h"
+#include "device-control/front/mix/denomination.h"
+#include "device-control/front/mix/mix.h"
+#include "device-control/front/monitor/customer_position.h"
+#include "device-control/front/monitor/device_view.h"
+#include "device-control/front/monitor/error_reports.h"
+#include "device-control/front/monitor/events.h"
+#include "device-control/front/types/cdm_types.h"
+#include "device-control/front/types/cim_types.h"
 
 class CQelVornDev : public ServedDevice {
  public:

@@ -1,8 +1,8 @@
 // Answers to information categories. They read the last view and never talk to the device.
 #include <algorithm>
 
-#include "device-control/front/cash_units.h"
 #include "device-control/front/device.h"
+#include "device-control/front/types/cash_units.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 #include "platform/text.h"

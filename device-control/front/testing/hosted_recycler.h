@@ -8,11 +8,11 @@
 #include <vector>
 
 #include "device-control/front/device.h"
+#include "device-control/front/recycler-simulator/marsk_simulator.h"
 #include "device-control/front/testing/service_client.h"
 #include "device-control/support/keys.h"
 #include "platform/settings.h"
 #include "platform/testing/test_root.h"
-#include "simulator/bill-recycler/marsk_simulator.h"
 
 struct Setting {
   std::string_view key;

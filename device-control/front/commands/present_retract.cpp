@@ -1,0 +1,187 @@
+// Notes on their last way: to the customer, or back into a cash unit.
+#include <algorithm>
+
+#include "device-control/front/device.h"
+#include "device-control/front/types/cash_units.h"
+#include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
+
+namespace {
+
+// The retract areas of the dispenser and the recycler's names for them.
+constexpr std::uint16_t kArea[][2] = {
+    {1, kToRetractUnit}, {2, 2}, {4, kToEscrow}, {8, kToRejectUnit}, {32, kToCassette}};
+
+std::uint16_t recyclerArea(std::uint16_t area) {
+  for (const auto& [dispenser, recycler] : kArea)
+    if (area == dispenser) return recycler;
+  return 0;
+}
+
+bool isEmpty(const DEVICESTATUS& status) { return status.dispenseStacker == 0 && status.output.status == 0; }
+
+}  // namespace
+
+// For present and dispense: the notes that lie behind the shutter are given, and whatever came of it is on record.
+int CQelVornDev::presentNotes() {
+  constexpr auto kTag = "CQelVornDev::OnCdmPresent";
+  const int result = recycler_->Present();
+  const auto picture = view_.refresh();
+  if (result == 0 || result == xfs::kPresentItemsLeft) {
+    TraceNormal(kTag, "Items have been presented");
+    events_.attach(313);
+    recycler_->SetPresentStatus(kPresented, false);
+    position_.presented();
+    return result;
+  }
+  TraceError(kTag, "Failed to Present with return %d", result);
+  const bool closed = picture.status.output.shutter == kShutterClosed;
+  const int unclear = options_.GetDisablePresentUnknownStatus() ? kPresented : kPresentUnknown;
+  recycler_->SetPresentStatus(closed || result == xfs::kPresentNoItems ? kNotPresented : unclear, false);
+  return result;
+}
+
+ServiceReply CQelVornDev::OnCdmPresent(const PositionInput& request) {
+  constexpr auto kTag = "CQelVornDev::OnCdmPresent";
+  if (const int result = refusal(kCdm, request.fwPosition); result != 0) return result;
+  auto picture = view_.refresh();
+  const bool open = picture.status.output.shutter == kShutterOpen;
+  if (!open && isEmpty(picture.status)) {
+    TraceError(kTag, "No items on the stacker");
+    return xfs::kNoItems;
+  }
+  position_.takeOver();
+  if (open) {
+    TraceWarning(kTag, "shutter is open when it should be closed");
+    if (recycler_->CloseShutter(0, true, false) != 0) {
+      TraceError(kTag, "Failed to control shutter Although shutter is closing, opening");
+      return xfs::kHardwareError;
+    }
+    picture = view_.refresh();
+    if (isEmpty(picture.status)) return xfs::kNoItems;
+  }
+  const int result = presentNotes();
+  const bool closed = result != 0 && view_.now().status.output.shutter == kShutterClosed;
+  return closed && result != xfs::kPresentItemsLeft && result != xfs::kPresentNoItems ? xfs::kShutterNotOpen : result;
+}
+
+// Closes a shutter that stands open before notes are taken back.
+int CQelVornDev::closeBeforeTakingBack(const DeviceView::Picture& picture, int failure) {
+  position_.takeOver();
+  if (picture.status.output.shutter != kShutterOpen || recycler_->CloseShutter(0, true, true) == 0) return 0;
+  TraceError("CQelVornDev::Execute", "Shutter failed to close");
+  return failure;
+}
+
+ServiceReply CQelVornDev::OnCdmReject() {
+  recycler_->ResetSerialInfoFile(0);
+  if (const int result = refusal(kCdm); result != 0) return result;
+  const auto picture = view_.refresh();
+  if (isEmpty(picture.status)) {
+    TraceError("CQelVornDev::OnCdmReject", "No items on the stacker");
+    return xfs::kNoItems;
+  }
+  if (const int result = closeBeforeTakingBack(picture, xfs::kHardwareError); result != 0) return result;
+  return recycler_->Reject();
+}
+
+// The area that notes are taken back to: 0 when the device has it.
+int CQelVornDev::refusedArea(const Side& side, int area, const DeviceView::Picture& before) const {
+  constexpr std::uint32_t kStandInRetract = 0x600, kStandInReject = 0xC00;  // bits of dwConvPCU2LCU
+  const auto mapping = options_.GetConvPCU2LCU();
+  const bool missing =
+      ((mapping & kStandInRetract) && area == kToRetractUnit &&
+       isUnitMissing(side, side.retractUnit, *before.record)) ||
+      ((mapping & kStandInReject) && area == side.rejectArea && isUnitMissing(side, side.rejectUnit, *before.record));
+  if ((before.capabilities.*side.retractAreas & area) != 0 && !missing) return 0;
+  TraceError("CQelVornDev::Execute", "Not supported retract area.");
+  return side.refusedArea;
+}
+
+// What the counts tell of a retract that the recycler calls good.
+int CQelVornDev::outcomeOfRetract(const Side& side, int area, const DeviceView::Picture& before,
+                                  const DeviceView::Picture& after, bool seen) {
+  const bool changed =
+      isCountChanged(kCdm, *before.record, *after.record) || isCountChanged(kCim, *before.record, *after.record);
+  TraceNormal("CQelVornDev::Execute", "Items were removed %d %d", options_.GetRjToCashInIfBinFull(), int{changed});
+  if (changed) return 0;
+  if (!seen) {
+    TraceError("CQelVornDev::Execute", "There were no Items");
+    return side.code(xfs::kNoItems);
+  }
+  const bool inStacker =
+      (options_.IsRetractToCSM() && before.status.dispenseStacker == 1) ||
+      (side.service == Service::Cim && options_.IsRetractToCSMMode2() && before.status.cashInStacker == 1);
+  if (area == kToEscrow && inStacker) {
+    TraceNormal("CQelVornDev::Execute", "Items were Items in the intermediateStacker.");
+    return 0;
+  }
+  TraceError("CQelVornDev::Execute", "Items were removed before the operation was complete");
+  return side.code(xfs::kItemsTaken);
+}
+
+ServiceReply CQelVornDev::OnCdmRetract(const WFSCDMRETRACT& request) {
+  constexpr auto kTag = "CQelVornDev::OnCdmRetract";
+  const auto endCashIn = [&](int status) {
+    TraceNormal(kTag, "cash-in transaction ended by RETRACT(CDM)");
+    recycler_->SetCashInStatus(status, xfs::kCdmRetract);
+  };
+  recycler_->ResetSerialInfoFile(0);
+  if (const int result = refusal(kCdm); result != 0) return result;
+  const auto before = view_.refresh();
+  if (const int result = refusedArea(kCdm, request.usRetractArea, before); result != 0) return result;
+  const bool seen = !isEmpty(before.status);
+  if (!seen && !options_.GetForceRetract()) {
+    TraceError(kTag, "No items to retract");
+    if (before.status.cashInStacker == 0) endCashIn(kCashInRetracted);
+    return xfs::kNoItems;
+  }
+  if (const int result = closeBeforeTakingBack(before, xfs::kShutterNotClosed); result != 0) return result;
+  int result = recycler_->Retract({request.fwOutputPosition, recyclerArea(request.usRetractArea), request.usIndex});
+  endCashIn(result == 0 ? kCashInRetracted : kCashInUnknown);  // notes may still lie in the escrow
+  if (result != 0) return result;
+  result = outcomeOfRetract(kCdm, request.usRetractArea, before, view_.refresh(), seen);
+  if (result == xfs::kItemsTaken && options_.IsReportItemsTakenEvent()) events_.attach(309, JsonOut{{"fwPosition", 0}});
+  return result;
+}
+
+ServiceReply CQelVornDev::OnCimRetract(const WFSCDMRETRACT& request) {
+  recycler_->ResetSerialInfoFile(0);
+  if (const int result = refusal(kCim); result != 0) return result;
+  const auto before = view_.refresh();
+  if (const int result = refusedArea(kCim, request.usRetractArea, before); result != 0) return result;
+  const bool seen = !isEmpty(before.status) || before.status.cashInStacker != 0 || before.status.input.status != 0;
+  if (const int result = closeBeforeTakingBack(before, xfs::kCimShutterNotClosed); result != 0) return result;
+
+  std::optional<JsonOut> out;
+  int result = xfs::kCimNoItems;
+  if (seen || options_.GetForceRetract()) {
+    result = recycler_->Retract({request.fwOutputPosition, request.usRetractArea, request.usIndex});
+    const auto after = view_.refresh();
+    if (events_.isLaterVersion() && recycler_->GetP6EventState()) events_.attach(1315, OnCimGetP6Info().out);
+    tellItemInfo();
+    if (auto units = changedCimUnits(*before.record, *after.record)) out = toJson(*units);
+    if (result == 0) result = outcomeOfRetract(kCim, request.usRetractArea, before, after, seen);
+  }
+  TraceNormal("CQelVornDev::OnCimRetract", "cash-in transaction ended by RETRACT");
+  recycler_->SetCashInStatus(result == 0 ? kCashInRetracted : kCashInUnknown, xfs::kCimRetract);
+  position_.closeWhenEmpty(false);
+  if (result == xfs::kCimItemsTaken && options_.IsReportItemsTakenEvent()) events_.attachAtSlot(1307);
+  return {result, std::move(out)};
+}
+
+ServiceReply CQelVornDev::OnCdmCount(const WFSCDMCOUNT& request) {
+  if (const int result = refusal(kCdm, request.fwPosition); result != 0) return result;
+  const auto& name = request.lpPhysicalPositionName;
+  const auto picture = view_.now();
+  const auto& units = picture.record->cdmUnits.units;
+  const bool known = std::any_of(units.begin(), units.end(), [&](const LCUINFO& unit) {
+    return std::any_of(unit.physicalUnits.begin(), unit.physicalUnits.end(),
+                       [&](const PCUINFO& physical) { return physical.szPositionName.view() == name; });
+  });
+  if (!request.bEmptyAll && !name.empty() && !known) {
+    TraceError("CQelVornDev::OnCdmCount", "application passed in an invalid lpPhysicalPositionName(%s).", name);
+    return xfs::kInvalidData;
+  }
+  return recycler_->Count();
+}

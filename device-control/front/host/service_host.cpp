@@ -1,0 +1,293 @@
+#include "device-control/front/host/service_host.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+
+#include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
+#include "platform/files.h"
+
+using std::chrono::milliseconds;
+
+struct ServiceHost::Request {
+  enum class Kind { Open, Info, Execute, Cancel, Close };
+
+  Client client = 0;
+  std::optional<std::int64_t> id;
+  Kind kind = Kind::Open;
+  std::uint32_t code = 0;  // category or command
+  std::uint32_t timeout = 0;
+  std::int64_t other = 0;  // the request to cancel
+  std::optional<JsonIn> in;
+
+  Clock::time_point begun;
+  bool running = false;
+  std::atomic<bool> cancelled = false, abandoned = false;
+
+  // What is wrong with it, or nothing.
+  std::string readFrom(JsonIn& line);
+  Key key() const { return {client, *id}; }
+  const JsonIn* input() const { return in ? &*in : nullptr; }
+};
+
+std::string ServiceHost::Request::readFrom(JsonIn& line) {
+  if (!line.is_object()) return "no JSON object";
+  if (const auto input = line.find("in"); input != line.end()) {
+    if (!input->is_null()) in = std::move(*input);  // never copied: it may be nested as deep as a line is long
+    line.erase(input);
+  }
+  struct Words {
+    std::optional<std::int64_t>& id;
+    std::optional<std::int64_t> request{};
+    std::string what{};
+    std::optional<std::uint32_t> category{}, command{};
+    std::uint32_t timeout = 0;
+    void fields(JsonFields& json) {
+      json("id", id), json("do", what), json("category", category), json("command", command);
+      json("timeout", timeout), json("request", request);
+    }
+  } words{id};
+  const auto wrong = readJson(line, words);
+  if (!wrong.empty()) return "wrong: " + wrong;
+  if (!id) return "no id";
+  timeout = words.timeout;
+
+  const auto is = [&](const char* word, Kind meant, const auto& needed, auto& target) {
+    if (words.what != word || !needed) return false;
+    kind = meant, target = *needed;
+    return true;
+  };
+  const std::optional<std::uint32_t> nothing = 0;
+  if (is("open", Kind::Open, nothing, code) || is("close", Kind::Close, nothing, code) ||
+      is("info", Kind::Info, words.category, code) || is("execute", Kind::Execute, words.command, code) ||
+      is("cancel", Kind::Cancel, words.request, other))
+    return "";
+  return "unknown or incomplete: do";
+}
+
+bool ServiceHost::isName(std::string_view name) {
+  const auto allowed = [](char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || std::strchr(" -_.", c);
+  };
+  const auto atEnd = [](char c) { return c == '.' || c == ' '; };
+  return !name.empty() && name.size() <= 64 && std::ranges::all_of(name, allowed) && !atEnd(name.front()) &&
+         !atEnd(name.back());
+}
+
+ServiceHost::ServiceHost(std::string name) : name_(std::move(name)), lock_("service " + name_) {}
+
+bool ServiceHost::start(ServedDevice& device, std::string& why) {
+  if (!isName(name_)) {
+    why = "\"" + name_ + "\" can't be the name of a service";
+    return false;
+  }
+  if (!lock_.lock(milliseconds(0))) {
+    why = "The service \"" + name_ + "\" runs already";
+    return false;
+  }
+  device_ = &device;
+  ending_ = false;
+  commands_ = std::make_unique<Worker>();
+  questions_ = std::make_unique<Worker>();
+  slowQuestions_ = std::make_unique<Worker>();
+  const auto path = installationRoot() / "run" / (name_ + ".sock");
+  std::error_code error;
+  std::filesystem::create_directories(path.parent_path(), error);
+  if (!error && server_.start(path, *this)) return true;
+  why = "Can't serve at " + path.string() + ": " + (error ? error.message() : std::strerror(errno));
+  lock_.unlock();
+  device_ = nullptr;
+  return false;
+}
+
+void ServiceHost::stop() {
+  if (!device_) return;
+  {
+    const std::lock_guard lock(mutex_);
+    ending_ = true;
+    for (auto& [key, request] : asked_) abandon(*request);
+    std::erase_if(asked_, [](const auto& entry) { return !entry.second->running; });
+  }
+  commands_->post([this](const std::stop_token&) { leave({}); });
+  commands_->waitForJobs(std::chrono::hours(24));
+  server_.stop();
+  commands_.reset(), questions_.reset(), slowQuestions_.reset();
+  device_ = nullptr;
+  lock_.unlock();
+}
+
+void ServiceHost::received(Client client, std::string_view line) {
+  JsonIn json = JsonIn::parse(line, nullptr, false);
+  const auto request = std::make_shared<Request>();
+  request->client = client;
+  if (const auto wrong = request->readFrom(json); !wrong.empty()) return refuse(*request, wrong);
+  if (request->kind == Request::Kind::Cancel) return cancel(*request);
+  if (request->kind == Request::Kind::Close) dropRequests(client);
+  {
+    const std::lock_guard lock(mutex_);
+    if (ending_) return;
+    if (!asked_.try_emplace(request->key(), request).second)
+      return refuse(*request, "a request of this id isn't answered yet");
+  }
+  const bool question = request->kind == Request::Kind::Info;
+  auto& worker = !question ? commands_ : device_->isSlow(request->code) ? slowQuestions_ : questions_;
+  worker->post([this, request](const std::stop_token&) { run(request); });
+}
+
+void ServiceHost::left(Client client) {
+  dropRequests(client);
+  commands_->post([this, client](const std::stop_token&) { leave(client); });
+}
+
+// Under the lock. One that waits is answered at once, one that runs answers for itself.
+void ServiceHost::abandon(Request& request) {
+  request.cancelled = request.abandoned = true;
+  if (!request.running) tell(request, {xfs::kCancelled, {}});
+}
+
+void ServiceHost::dropRequests(Client client) {
+  const std::lock_guard lock(mutex_);
+  std::erase_if(asked_, [&](const auto& entry) {
+    if (entry.first.first != client) return false;
+    abandon(*entry.second);
+    return !entry.second->running;
+  });
+}
+
+void ServiceHost::cancel(const Request& by) {
+  const std::lock_guard lock(mutex_);
+  const auto found = asked_.find({by.client, by.other});
+  if (found == asked_.end()) return refuse(by, "no such request waits");
+  tell(by, {});
+  found->second->cancelled = true;
+  if (found->second->running) return;
+  tell(*found->second, {xfs::kCancelled, {}});
+  asked_.erase(found);
+}
+
+void ServiceHost::run(const RequestPtr& request) {
+  const bool question = request->kind == Request::Kind::Info;
+  {
+    const std::lock_guard lock(mutex_);
+    if (request->cancelled) return;
+    request->running = true;
+    request->begun = Clock::now();
+    if (!question) running_ = request;
+  }
+  ServiceReply answer;
+  std::string wrong;
+  try {
+    answer = perform(*request, wrong);
+  } catch (const std::exception& error) {
+    TraceError("ServiceHost", "Request %d failed: %s", request->code, error.what());
+    answer.result = xfs::kInternalError;
+  }
+  const std::lock_guard lock(mutex_);
+  if (wrong.empty())
+    tell(*request, answer);
+  else
+    refuse(*request, wrong);
+  asked_.erase(request->key());
+  if (!question) running_.reset();
+}
+
+ServiceReply ServiceHost::perform(const Request& request, std::string& wrong) {
+  const bool open = isOpen(request.client);
+  if (open == (request.kind == Request::Kind::Open)) {
+    wrong = open ? "open already" : "not open";
+    return {};
+  }
+  switch (request.kind) {
+    case Request::Kind::Open: return {enter(request.client), {}};
+    case Request::Kind::Close: return {leave(request.client), {}};
+    case Request::Kind::Info: return device_->GetInfo(request.code, request.input());
+    default: return device_->Execute(request.code, request.input());
+  }
+}
+
+bool ServiceHost::isOpen(Client client) const {
+  const std::lock_guard lock(mutex_);
+  return open_.contains(client);
+}
+
+int ServiceHost::enter(Client client) {
+  if (open_.empty())
+    if (const int result = device_->Open(); result != 0) return result;
+  const std::lock_guard lock(mutex_);
+  open_.insert(client);
+  return 0;
+}
+
+int ServiceHost::leave(std::optional<Client> client) {
+  {
+    const std::lock_guard lock(mutex_);
+    const bool any = !open_.empty();
+    if (client)
+      open_.erase(*client);
+    else
+      open_.clear();
+    if (!any || !open_.empty()) return 0;
+  }
+  return device_->Close();
+}
+
+void ServiceHost::tell(const Request& request, const ServiceReply& answer) {
+  JsonOut line{{"id", *request.id}, {"result", answer.result}};
+  if (answer.out) line["out"] = *answer.out;
+  server_.send(request.client, lineOf(line));
+}
+
+void ServiceHost::refuse(const Request& request, const std::string& why) {
+  JsonOut line{{"id", nullptr}, {"error", why}};
+  if (request.id) line["id"] = *request.id;
+  server_.send(request.client, lineOf(line));
+}
+
+void ServiceHost::postEvent(EventKind kind, int code, const std::optional<JsonOut>& data) {
+  constexpr const char* kWords[] = {"service", "user", "execute"};
+  JsonOut line{{"event", code}, {"kind", kWords[static_cast<int>(kind)]}};
+  if (kind != EventKind::Execute) {
+    if (data) line["data"] = *data;
+    return server_.sendToAll(lineOf(line));
+  }
+  const RequestPtr request = running();
+  if (!request) return;
+  line["request"] = *request->id;
+  if (data) line["data"] = *data;
+  server_.send(request->client, lineOf(line));
+}
+
+void ServiceHost::setDeviceState(int state) { server_.sendToAll(lineOf({{"event", "state"}, {"state", state}})); }
+
+void ServiceHost::postSystemEvent(int kind, int action, const std::string& text) {
+  server_.sendToAll(lineOf({{"event", "system"}, {"kind", kind}, {"action", action}, {"text", text}}));
+}
+
+ServiceHost::RequestPtr ServiceHost::running() const {
+  const std::lock_guard lock(mutex_);
+  return running_;
+}
+
+milliseconds ServiceHost::commandTimeout() const {
+  const auto request = running();
+  return milliseconds(request ? request->timeout : 0);
+}
+
+milliseconds ServiceHost::timeLeft() const {
+  const auto request = running();
+  if (!request || request->timeout == 0) return std::chrono::hours(24);
+  const auto left = request->begun + milliseconds(request->timeout) - Clock::now();
+  return std::max(milliseconds(0), std::chrono::ceil<milliseconds>(left));
+}
+
+bool ServiceHost::isCancelRequested() const {
+  const auto request = running();
+  return request && request->cancelled;
+}
+
+bool ServiceHost::isAbandoned() const {
+  const auto request = running();
+  return request && request->abandoned;
+}

@@ -1,0 +1,105 @@
+// Serves one device object to the programs of the terminal: one socket, run/NAME.sock under the installation root,
+// one JSON object a line. docs/service-protocol.md describes what is said there.
+//
+// Requests to open, execute and close run in turn on one thread, information requests beside them on a second, and
+// slow ones on a third. The thread that reads the sockets only sorts, so a cancel is never late.
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "device-control/front/host/json_fields.h"
+#include "device-control/front/host/line_server.h"
+#include "platform/named_lock.h"
+#include "platform/worker.h"
+
+// What a request answers: a result code, and data also when the code is an error.
+struct ServiceReply {
+  ServiceReply(int code = 0, std::optional<JsonOut> data = {}) : result(code), out(std::move(data)) {}
+
+  int result;
+  std::optional<JsonOut> out;
+};
+
+// The device object behind the service.
+class ServedDevice {
+ public:
+  virtual ~ServedDevice() = default;
+  virtual int Open() = 0;
+  virtual int Close() = 0;
+  // Beside a command, and several at once. `in` is null when the request has none.
+  virtual ServiceReply GetInfo(std::uint32_t category, const JsonIn* in) = 0;
+  virtual ServiceReply Execute(std::uint32_t command, const JsonIn* in) = 0;
+  virtual bool isSlow([[maybe_unused]] std::uint32_t category) const { return false; }
+};
+
+class ServiceHost : LineServer::Receiver {
+ public:
+  enum class EventKind { Service, User, Execute };
+
+  // Letters, digits, blanks, '-', '_' and '.', at most 64, no dot or blank first or last.
+  static bool isName(std::string_view name);
+
+  explicit ServiceHost(std::string name);
+  ~ServiceHost() override { stop(); }
+
+  // False: `why` says what is in the way. The device must live until `stop`.
+  bool start(ServedDevice& device, std::string& why);
+  // Cancels what runs, waits for it, closes the device.
+  void stop();
+
+  // Told to the programs. Execute events go to the one whose command runs, all others to everybody.
+  void postEvent(EventKind kind, int code, const std::optional<JsonOut>& data);
+  void setDeviceState(int state);
+  void postSystemEvent(int kind, int action, const std::string& text);
+
+  // About the command that runs, for its handler.
+  std::chrono::milliseconds commandTimeout() const;  // 0: none
+  std::chrono::milliseconds timeLeft() const;        // without a time-out far more than anybody waits
+  bool isTimedOut() const { return timeLeft() == std::chrono::milliseconds(0); }
+  bool isCancelRequested() const;
+  bool isAbandoned() const;  // its program has gone or the service ends: nobody waits for the answer
+
+ private:
+  using Client = LineServer::Client;
+  using Key = std::pair<Client, std::int64_t>;  // ids belong to their client
+  using Clock = std::chrono::steady_clock;
+  struct Request;
+  using RequestPtr = std::shared_ptr<Request>;
+
+  void received(Client client, std::string_view line) override;
+  void left(Client client) override;
+
+  void cancel(const Request& by);
+  void dropRequests(Client client);
+  void abandon(Request& request);
+  void run(const RequestPtr& request);
+  ServiceReply perform(const Request& request, std::string& wrong);
+  int enter(Client client);
+  int leave(std::optional<Client> client);  // without a client: all of them
+  bool isOpen(Client client) const;
+  RequestPtr running() const;
+  void tell(const Request& request, const ServiceReply& answer);
+  void refuse(const Request& request, const std::string& why);
+
+  const std::string name_;
+  NamedLock lock_;
+  ServedDevice* device_ = nullptr;
+
+  mutable std::mutex mutex_;  // for the four below
+  bool ending_ = false;
+  std::map<Key, RequestPtr> asked_;  // not answered yet
+  RequestPtr running_;               // open, execute or close
+  std::set<Client> open_;            // changed on the thread of the commands only
+
+  LineServer server_;
+  std::unique_ptr<Worker> commands_, questions_, slowQuestions_;
+};

@@ -1,0 +1,200 @@
+#include "device-control/front/mix/mix.h"
+
+#include <algorithm>
+#include <deque>
+#include <limits>
+#include <numeric>
+#include <optional>
+
+#include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
+
+namespace {
+
+using Number = std::uint32_t;
+
+constexpr Number kNever = std::numeric_limits<Number>::max();
+constexpr std::size_t kMostCells = 1 << 24;  // of the table: 64 MiB, far above what any currency needs
+constexpr auto kTag = "CSimpleMix::MixCalculate";
+
+// The question that every step of a mix asks: what is the least number of notes that make a rest from a unit on?
+// The table answers it for each unit and rest, so no combination is ever tried.
+class Mix {
+ public:
+  Mix(const MixRequest& request, const std::vector<MixRequest::Unit*>& units);
+
+  bool isTooLarge() const { return least_.empty(); }
+  Number fewestNotes() const { return least(0, amount_); }
+  bool fill() { return fill(0, amount_, limit_); }
+  void refine(MixAlgorithm algorithm, const MixOptions& options);
+
+  std::vector<Number> notes;
+
+ private:
+  Number least(std::size_t unit, std::uint64_t rest) const { return least_[unit][rest]; }
+  // Gives `rest` with at most `limit` notes from `from` on, the largest values first.
+  bool fill(std::size_t from, std::uint64_t rest, Number limit);
+  bool takeFrom(std::size_t unit, std::size_t to, bool secondNote, Number keep);
+  bool gives(MixAlgorithm algorithm, std::size_t unit, std::size_t to) const;
+
+  // Values and amount are divided by their common divisor.
+  std::vector<std::uint64_t> value_;
+  std::vector<Number> available_;
+  std::uint64_t amount_, distinctValues_ = 0;
+  const Number limit_;
+  std::vector<std::vector<Number>> least_;
+};
+
+// Row of a unit from the row behind it: least[r] = min over k <= available of behind[r - k * value] + k. Along one
+// residue class of the value that is the minimum of a window that slides.
+std::vector<Number> rowOf(std::uint64_t value, Number available, const std::vector<Number>& behind) {
+  std::vector<Number> row(behind.size(), kNever);
+  std::deque<std::pair<std::uint64_t, std::int64_t>> window;  // step, and notes behind it less the step
+  for (std::uint64_t residue = 0; residue < std::min<std::uint64_t>(value, row.size()); ++residue) {
+    window.clear();
+    for (std::uint64_t step = 0, rest = residue; rest < row.size(); ++step, rest += value) {
+      if (behind[rest] != kNever) {
+        const auto weight = std::int64_t{behind[rest]} - static_cast<std::int64_t>(step);
+        while (!window.empty() && window.back().second >= weight) window.pop_back();
+        window.emplace_back(step, weight);
+      }
+      while (!window.empty() && window.front().first + available < step) window.pop_front();
+      if (!window.empty()) row[rest] = static_cast<Number>(window.front().second + static_cast<std::int64_t>(step));
+    }
+  }
+  return row;
+}
+
+Mix::Mix(const MixRequest& request, const std::vector<MixRequest::Unit*>& units)
+    : notes(units.size()), limit_(request.maximumNotes) {
+  Number divisor = request.amount;
+  for (const auto* unit : units) divisor = std::gcd(divisor, unit->value);
+  amount_ = request.amount / divisor;
+  for (const auto* unit : units) {
+    const auto value = unit->value / divisor;
+    if (std::ranges::find(value_, value) == value_.end()) distinctValues_ += value;
+    value_.push_back(value);
+    available_.push_back(unit->available);
+  }
+  if ((amount_ + 1) * (units.size() + 1) > kMostCells) return;
+  least_.resize(units.size() + 1);
+  least_.back().assign(amount_ + 1, kNever);
+  least_.back()[0] = 0;
+  for (std::size_t unit = units.size(); unit-- > 0;)
+    least_[unit] = rowOf(value_[unit], available_[unit], least_[unit + 1]);
+}
+
+bool Mix::fill(std::size_t from, std::uint64_t rest, Number limit) {
+  if (least(from, rest) > limit) return false;
+  for (std::size_t unit = from; unit < notes.size(); ++unit) {
+    auto count = static_cast<Number>(std::min<std::uint64_t>({available_[unit], rest / value_[unit], limit}));
+    while (least(unit + 1, rest - count * value_[unit]) > limit - count) --count;
+    notes[unit] = count;
+    rest -= count * value_[unit];
+    limit -= count;
+  }
+  return true;
+}
+
+bool Mix::gives(MixAlgorithm algorithm, std::size_t unit, std::size_t to) const {
+  if (notes[unit] == 0) return false;
+  switch (algorithm) {
+    case MixAlgorithm::MinimumNotes: return available_[unit] < available_[to] && value_[unit] == value_[to];
+    case MixAlgorithm::EqualEmptying:
+      return available_[unit] < available_[to] || (available_[unit] == available_[to] && amount_ > distinctValues_ &&
+                                                   notes[unit] > amount_ / distinctValues_);
+    case MixAlgorithm::EqualNotes: return notes[unit] > 1 && notes[unit] > notes[to];
+  }
+  return false;
+}
+
+// One note less from `unit`; what is missing then comes from `to` and the units behind it.
+bool Mix::takeFrom(std::size_t unit, std::size_t to, bool secondNote, Number keep) {
+  const auto before = notes;
+  --notes[unit];
+  const auto rest = [&] {
+    std::uint64_t given = 0;
+    for (std::size_t i = 0; i < to; ++i) given += notes[i] * value_[i];
+    return amount_ - given;
+  };
+  if (secondNote && notes[unit] > keep && rest() % value_[to] != 0) --notes[unit];
+  const Number taken = std::accumulate(notes.begin(), notes.begin() + static_cast<std::ptrdiff_t>(to), Number{0});
+  if (fill(to, rest(), limit_ - taken)) return true;
+  notes = before;
+  return false;
+}
+
+void Mix::refine(MixAlgorithm algorithm, const MixOptions& options) {
+  const bool minimum = algorithm == MixAlgorithm::MinimumNotes;
+  if (minimum && !options.spareSmallUnits) return;
+  const Number keep = algorithm == MixAlgorithm::EqualNotes ? 1 : 0;
+  for (std::size_t unit = 0; unit + 1 < notes.size(); ++unit)
+    for (std::size_t to = unit + 1; to < notes.size(); ++to)
+      while (gives(algorithm, unit, to) && takeFrom(unit, to, options.secondNote && !minimum, keep)) {
+      }
+}
+
+bool isDispensable(const MixRequest& request) {
+  std::uint64_t total = 0, largest = 0;
+  bool any = false;
+  for (const auto& unit : request.units) {
+    if (unit.available == 0) continue;
+    any = any || (unit.value != 0 && unit.value <= request.amount);
+    total += std::uint64_t{unit.available} * unit.value;
+    largest = std::max<std::uint64_t>(largest, unit.value);
+  }
+  const char* why = !any                                              ? "Too small amount to dispense"
+                    : total < request.amount                          ? "Total amount smaller than requested amount"
+                    : largest * request.maximumNotes < request.amount ? "#Max over!"
+                                                                      : nullptr;
+  if (why) TraceWarning(kTag, "%s", why);
+  return !why;
+}
+
+// Units that can take part, the largest value first; equal values keep their order.
+std::vector<MixRequest::Unit*> unitsByValue(MixRequest& request) {
+  std::vector<MixRequest::Unit*> units;
+  for (auto& unit : request.units) {
+    unit.notes = 0;
+    if (static_cast<std::int16_t>(unit.available) < 0) unit.available = 0;
+    if (unit.value != 0) units.push_back(&unit);
+  }
+  std::ranges::stable_sort(units, std::greater(), [](const auto* unit) { return unit->value; });
+  return units;
+}
+
+}  // namespace
+
+CSimpleMix::CSimpleMix(const MixOptions& options) : options_(options) {
+  const auto add = [this](MixAlgorithm algorithm) {
+    constexpr const char* kNames[] = {"", "Minimum Notes", "Equal Emptying", "Equal Notes(Maximum)"};
+    types_.push_back({static_cast<std::uint16_t>(types_.size() + 1), algorithm, kNames[static_cast<int>(algorithm)]});
+  };
+  if (options.defaultAlgorithm >= 1 && options.defaultAlgorithm <= 3)
+    add(static_cast<MixAlgorithm>(options.defaultAlgorithm));
+  for (const auto algorithm : {MixAlgorithm::MinimumNotes, MixAlgorithm::EqualEmptying, MixAlgorithm::EqualNotes})
+    add(algorithm);
+}
+
+int CSimpleMix::MixCalculate(MixRequest& request) const {
+  const auto type = std::ranges::find(types_, request.mixNumber, &MixType::number);
+  if (type == types_.end()) {
+    TraceError(kTag, "Unknown mix number(usMixNumber=%d)", request.mixNumber);
+    return xfs::kInvalidMixNumber;
+  }
+  TraceInformation(kTag, "Calculate with Mix algorithm");
+  TraceInformation(kTag, "Amount=%d", request.amount);
+  if (!isDispensable(request)) return xfs::kNotDispensable;
+
+  const auto units = unitsByValue(request);
+  Mix mix(request, units);
+  if (mix.isTooLarge()) {
+    TraceError(kTag, "An amount of %d is too large for note values that have no common divisor", request.amount);
+    return xfs::kNotDispensable;
+  }
+  if (mix.fewestNotes() == kNever) return xfs::kNotDispensable;
+  if (!mix.fill()) return xfs::kTooManyItems;
+  mix.refine(type->algorithm, options_);
+  for (std::size_t i = 0; i < units.size(); ++i) units[i]->notes = mix.notes[i];
+  return 0;
+}

@@ -1,0 +1,129 @@
+#include "device-control/front/monitor/customer_position.h"
+
+#include <thread>
+
+#include "device-control/support/vorn_trace.h"
+
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+constexpr auto kTag = "CQelVornDev::Run";
+constexpr int kMostFailedCloses = 3;  // then the notes count as taken: nothing lies in the slot
+
+}  // namespace
+
+void CustomerPosition::watchInput(bool insertionDue) {
+  watch_ = Watch::PayIn;
+  insertionDue_ = insertionDue;
+  failedCloses_ = 0;
+}
+
+void CustomerPosition::takeOver() {
+  watch_ = Watch::Nothing;
+  failedCloses_ = 0;
+  host_.options.SetCloseShutterPending(false);
+}
+
+void CustomerPosition::watchForgottenNotes() {
+  const auto picture = view_.now();
+  const auto& slot = picture.status.output;
+  if (watch_ != Watch::Nothing || slot.status != 1 || slot.shutter == kShutterClosed || picture.isAbnormal()) return;
+  TraceWarning(kTag, "Items lie at the open shutter, and nobody watches them");
+  if (picture.record->cashIn.status == kCashInActive)
+    leaveToCustomer();
+  else
+    presented();
+}
+
+bool CustomerPosition::look() {
+  watchForgottenNotes();
+  if (watch_ == Watch::PayIn) lookAtPayIn();
+  return watch_ == Watch::Payout && lookAtPayout();
+}
+
+bool CustomerPosition::hasSkewedNote(const std::function<bool()>& ended) const {
+  const auto end = Clock::now() + std::chrono::milliseconds(host_.options.GetSleep4CashInIfAutoShutter());
+  while (!recycler_.CashInSkewNote(1)) {
+    if (Clock::now() >= end || ended()) return false;
+    std::this_thread::sleep_for(waits_.position);
+  }
+  return true;
+}
+
+bool CustomerPosition::close() {
+  const bool outer = host_.options.GetSysConfigValue("OutterShutter", 1) != 0;
+  const int result = recycler_.CloseShutter(outer ? 4 : 0, view_.now().closesByMode(), false);
+  if (result == 0) {
+    failedCloses_ = 0;
+  } else {
+    TraceError(kTag, "Failed to CloseShutter with return %d", result);
+    ++failedCloses_;
+  }
+  return result == 0;
+}
+
+bool CustomerPosition::lookAtPayout() {
+  const auto before = view_.now().status;
+  if (before.output.status != 0 || before.input.hand) {
+    failedCloses_ = 0;
+    return false;
+  }
+  // A shutter that a failed open left open closes in any case.
+  if (hasSkewedNote() && !host_.options.GetCloseShutterPending()) return false;
+  host_.options.SetCloseShutterPending(false);
+  TraceNormal(kTag, "Items have been removed");
+  const bool closed = close();
+  const auto status = view_.refresh().status;
+  const auto& slot = status.output;
+  if (slot.status != 0 || (slot.shutter != kShutterClosed && failedCloses_ < kMostFailedCloses)) {
+    TraceNormal(kTag, "Customer dropped items");
+    if (slot.shutter == kShutterOpen)
+      TraceNormal(kTag, "Shutter already opened!");
+    else
+      failedCloses_ = 0;
+    recycler_.OpenShutter(0, false);
+    return false;
+  }
+  events_.attach(309, JsonOut{{"fwPosition", 0}});
+  if (host_.options.GetSystemEvent() & 1) events_.attachState(status.device);
+  events_.setDispensing(false);
+  takeOver();
+  if (closed) recycler_.Ready();
+  view_.refresh();
+  return true;
+}
+
+void CustomerPosition::lookAtPayIn() {
+  const auto slot = view_.now().status.input;
+  const bool ours = isShutterOurs(host_.options);
+  if (slot.status == 1 && insertionDue_) {
+    if (host_.options.IsCheckHandSensorWhenInsert() && !ours && slot.hand) return;
+    TraceNormal(kTag, "Items have been inserted");
+    events_.attachAtSlot(1311);
+    insertionDue_ = false;
+  }
+  if (slot.status != 0 || slot.hand) return;
+  if (!ours && !closeWhenEmpty_) {  // the application closes
+    if (!insertionDue_) {
+      TraceNormal(kTag, "Items have been removed");
+      events_.attachAtSlot(1307);
+    }
+    insertionDue_ = true;
+    return;
+  }
+  TraceNormal(kTag, "Items have been removed");
+  close();
+  const auto after = view_.refresh().status.output;
+  if (after.shutter == kShutterClosed && after.status == 0) return endPayIn(true);
+  TraceNormal(kTag, "Customer dropped items");
+  if (failedCloses_ >= kMostFailedCloses) return endPayIn(false);
+  recycler_.OpenShutter(512, false);
+}
+
+void CustomerPosition::endPayIn(bool tell) {
+  if (tell) events_.attachAtSlot(1307);
+  takeOver();
+  insertionDue_ = true;
+  closeWhenEmpty_ = false;
+}

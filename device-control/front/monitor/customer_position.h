@@ -1,0 +1,70 @@
+// Notes in the slot that wait for a customer, or a customer who may put some in. Whoever leaves the slot to him says
+// so here; from then on the monitor looks at it, tells the programs, and closes the shutter when it is empty.
+//
+// All calls need the command lock: only one mover at a time touches the shutter.
+#pragma once
+
+#include <chrono>
+#include <functional>
+
+#include "device-control/front/monitor/device_view.h"
+
+// How long things take that a test need not wait for.
+struct FrontWaits {
+  std::chrono::milliseconds position{50};  // between two looks at the slot
+  std::chrono::milliseconds skew{500};     // between two looks at a skewed note
+};
+
+class CustomerPosition {
+ public:
+  CustomerPosition(IBillRecycler& recycler, Host& host, DeviceView& view, EventQueue& events, const FrontWaits& waits)
+      : recycler_(recycler), host_(host), view_(view), events_(events), waits_(waits) {}
+
+  // Notes were paid out and lie in the slot.
+  void presented() { watch_ = Watch::Payout; }
+  // Notes of a pay-in lie there: the monitor tells when they are gone.
+  void leaveToCustomer() { watchInput(false); }
+  // The application has opened the slot for notes: the monitor tells when some are put in.
+  void awaitInsertion() { watchInput(true); }
+
+  // Here the application closes the shutter, except after a pay-in that left notes in the slot (dwShutterControl4CIM,
+  // 0x1000 and 0x100).
+  void closeWhenEmpty(bool close) { closeWhenEmpty_ = close; }
+
+  // A command is about to move notes or the shutter itself: the watch is over. Commands that never get that far
+  // leave it running.
+  void takeOver();
+
+  // Notes at an open shutter must be watched, also when a command failed halfway or an earlier run has left them.
+  void watchForgottenNotes();
+
+  // One look by the monitor. True when a payout has been taken.
+  bool look();
+
+  // A note lies askew in the slot: the shutter must not close. Looks for dwSleep4CashInIfAutoShutter, at the longest
+  // until `ended`.
+  bool hasSkewedNote(const std::function<bool()>& ended = [] { return false; }) const;
+
+  // 1302 opens and closes the shutter; else the application does, with 1306 and 1307.
+  static bool isShutterOurs(const CQelVornProperty& options) { return (options.GetShutterControl4CIM() & 1) != 0; }
+
+ private:
+  enum class Watch { Nothing, Payout, PayIn };
+
+  void watchInput(bool insertionDue);
+  bool lookAtPayout();
+  void lookAtPayIn();
+  void endPayIn(bool tell);
+  bool close();
+
+  IBillRecycler& recycler_;
+  Host& host_;
+  DeviceView& view_;
+  EventQueue& events_;
+  const FrontWaits& waits_;
+
+  Watch watch_ = Watch::Nothing;
+  bool insertionDue_ = true;  // the slot was empty: notes in it are new
+  bool closeWhenEmpty_ = false;
+  int failedCloses_ = 0;
+};

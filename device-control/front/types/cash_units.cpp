@@ -1,0 +1,136 @@
+#include "device-control/front/types/cash_units.h"
+
+#include <algorithm>
+
+#include "device-control/support/vorn_trace.h"
+#include "platform/text.h"
+
+namespace {
+
+template <class Number>
+std::uint32_t count(const Number& number) {
+  return static_cast<std::uint32_t>(number);
+}
+
+template <std::size_t size>
+std::string text(const Text<size>& text) {
+  return printable(text.view());
+}
+
+PhysicalCashUnit physicalOf(const PCUINFO& unit) {
+  return {.lpPhysicalPositionName = text(unit.szPositionName),
+          .cUnitID = text(unit.szUnitID),
+          .ulCashInCount = count(unit.ulCashInCount),
+          .ulInitialCount = count(unit.ulInitialCount),
+          .ulCount = count(unit.ulCount),
+          .ulRejectCount = count(unit.ulRejectCount),
+          .ulMaximum = count(unit.ulMaximum),
+          .usPStatus = static_cast<std::uint16_t>(unit.usPStatus),
+          .bHardwareSensors = unit.bHardwareSensors != 0,
+          .ulDispensedCount = count(unit.ulDispensedCount),
+          .ulPresentedCount = count(unit.ulPresentedCount),
+          .ulRetractedCount = count(unit.ulRetractedCount)};
+}
+
+CashUnit cashUnitOf(const LCUINFO& unit) {
+  CashUnit result{.usNumber = static_cast<std::uint16_t>(unit.usNumber),
+                  .cUnitID = text(unit.szUnitID),
+                  .cCurrencyID = text(unit.szCurrencyID),
+                  .ulValues = count(unit.ulValues),
+                  .ulInitialCount = count(unit.ulInitialCount),
+                  .ulCount = count(unit.ulCount),
+                  .ulRejectCount = count(unit.ulRejectCount),
+                  .ulMinimum = count(unit.ulMinimum),
+                  .ulMaximum = count(unit.ulMaximum),
+                  .bAppLock = unit.bAppLock != 0,
+                  .usStatus = static_cast<std::uint16_t>(unit.usStatus),
+                  .ulDispensedCount = count(unit.ulDispensedCount),
+                  .ulPresentedCount = count(unit.ulPresentedCount),
+                  .ulRetractedCount = count(unit.ulRetractedCount)};
+  for (const auto& physical : unit.physicalUnits) result.lppPhysical.push_back(physicalOf(physical));
+  return result;
+}
+
+constexpr int kIndividualNotes = 4;  // item type
+
+void keepDifference(U32& now, const U32& before) {
+  now = std::max<std::int64_t>(0, std::int64_t{counted(now)} - counted(before));
+}
+
+LCUINFO differenceOf(const LCUINFO& before, LCUINFO now) {
+  keepDifference(now.ulCashInCount, before.ulCashInCount);
+  keepDifference(now.ulCount, before.ulCount);
+  for (auto& note : now.noteNumbers)
+    if (const auto* known = before.noteNumbers.find(note.usNoteID)) keepDifference(note.ulCount, known->ulCount);
+  for (std::size_t i = 0; i < std::min(now.physicalUnits.size(), before.physicalUnits.size()); ++i) {
+    keepDifference(now.physicalUnits[i].ulCashInCount, before.physicalUnits[i].ulCashInCount);
+    keepDifference(now.physicalUnits[i].ulCount, before.physicalUnits[i].ulCount);
+  }
+  return now;
+}
+
+}  // namespace
+
+WFSCDMCASHUNIT cdmUnitOf(const LCUINFO& unit, bool physicalCounts) {
+  WFSCDMCASHUNIT result{cashUnitOf(unit), static_cast<std::uint16_t>(unit.fwType)};
+  for (auto& physical : result.lppPhysical) {
+    if (!physicalCounts)
+      physical = {.lpPhysicalPositionName = physical.lpPhysicalPositionName, .cUnitID = physical.cUnitID};
+    physical.ulCashInCount.reset();
+  }
+  return result;
+}
+
+WFSCIMCASHIN cimUnitOf(const LCUINFO& unit) {
+  WFSCIMCASHIN result{cashUnitOf(unit), count(unit.fwType), count(unit.fwItemType), count(unit.ulCashInCount),
+                      static_cast<std::uint16_t>(unit.usCDMType)};
+  for (const auto& note : unit.noteNumbers)
+    result.lpNoteNumberList.push_back({static_cast<std::uint16_t>(note.usNoteID), count(note.ulCount)});
+  if (unit.fwItemType == kIndividualNotes && !unit.noteNumbers.empty()) {
+    result.lpusNoteIDs.emplace();
+    for (const auto& note : result.lpNoteNumberList) result.lpusNoteIDs->push_back(note.usNoteID);
+  }
+  return result;
+}
+
+JsonOut unitJson(const Side& side, const LCUINFO& unit) {
+  return side.service == Service::Cdm ? toJson(cdmUnitOf(unit)) : toJson(cimUnitOf(unit));
+}
+
+NoteNumberList noteNumbersOf(const NOTENUMBERLIST& notes) {
+  NoteNumberList result;
+  for (const auto& note : notes) {
+    const auto id = static_cast<std::uint16_t>(note.usNoteID);
+    const auto known = std::ranges::find(result, id, &WFSCIMNOTENUMBER::usNoteID);
+    if (known == result.end())
+      result.push_back({id, count(note.ulCount)});
+    else
+      known->ulCount += count(note.ulCount);
+  }
+  return result;
+}
+
+bool isCountChanged(const Side& side, const OPERATIONINFO& before, const OPERATIONINFO& now) {
+  const auto& old = side.units(before);
+  const auto& units = side.units(now);
+  return !std::equal(old.begin(), old.begin() + std::min(old.size(), units.size()), units.begin(),
+                     [](const LCUINFO& left, const LCUINFO& right) { return left.ulCount == right.ulCount; });
+}
+
+std::optional<std::vector<WFSCIMCASHIN>> changedCimUnits(const OPERATIONINFO& before, const OPERATIONINFO& now) {
+  const auto& old = kCim.units(before);
+  const auto& units = kCim.units(now);
+  std::vector<WFSCIMCASHIN> changed;
+  for (std::size_t i = 0; i < std::min(old.size(), units.size()); ++i) {
+    if (units[i].ulCount == old[i].ulCount) continue;
+    TraceNormal("CQelVornDev::MakeOutput", "#LCU changed: Number=%d", int{units[i].usNumber});
+    changed.push_back(cimUnitOf(differenceOf(old[i], units[i])));
+  }
+  if (changed.empty()) return {};
+  return changed;
+}
+
+bool isUnitMissing(const Side& side, int type, const OPERATIONINFO& record) {
+  return std::ranges::any_of(side.units(record),
+                             [&](const LCUINFO& unit) { return unit.fwType == type && unit.usStatus == kUnitMissing; });
+}

@@ -1,0 +1,26 @@
+// Cash units of the operation record as the services tell them, and the questions that commands ask about them.
+#pragma once
+
+#include <optional>
+
+#include "device-control/front/types/cdm_types.h"
+#include "device-control/front/types/cim_types.h"
+#include "device-control/front/types/side.h"
+
+// Without `physicalCounts` the physical units show only their names (dwConvPCU2LCU, bit 0x1000).
+WFSCDMCASHUNIT cdmUnitOf(const LCUINFO& unit, bool physicalCounts = true);
+WFSCIMCASHIN cimUnitOf(const LCUINFO& unit);
+JsonOut unitJson(const Side& side, const LCUINFO& unit);
+
+// The notes of each type, in the order in which the types came up first.
+NoteNumberList noteNumbersOf(const NOTENUMBERLIST& notes);
+
+// Whether the count of any unit differs.
+bool isCountChanged(const Side& side, const OPERATIONINFO& before, const OPERATIONINFO& now);
+
+// What has come into the units of the cash-in service: those whose count changed, with differences as counts; a
+// count that fell is 0. Nothing when none changed.
+std::optional<std::vector<WFSCIMCASHIN>> changedCimUnits(const OPERATIONINFO& before, const OPERATIONINFO& now);
+
+// Whether a unit of this type is missing.
+bool isUnitMissing(const Side& side, int type, const OPERATIONINFO& record);
