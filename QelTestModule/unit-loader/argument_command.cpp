@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "QelTestModule/framework/base/data_model.h"
-#include "QelTestModule/framework/base/files.h"
+#include "QelTestModule/framework/base/helpers/files.h"
 #include "QelTestModule/unit-loader/file_names.h"
 #include "platform/text.h"
 #include "platform/worker.h"

@@ -9,7 +9,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "QelTestModule/framework/base/comm_log.h"
+#include "QelTestModule/framework/base/protocol/comm_log.h"
 #include "platform/bytes.h"
 
 constexpr std::uint32_t WM_USB_NOTIFY = 0x8001;

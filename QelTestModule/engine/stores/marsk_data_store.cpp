@@ -1,7 +1,7 @@
 #include "QelTestModule/engine/stores/marsk_data_store.h"
 
 #include "QelTestModule/engine/stores/store_instance.h"
-#include "QelTestModule/framework/recycler-protocols-2/marsk/marsk_module.h"
+#include "QelTestModule/framework/recycler-protocols/marsk/marsk_module.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "QelTestModule/engine/stores/single_store.h"
-#include "QelTestModule/framework/recycler-protocols-2/marsk/marsk_data.h"
+#include "QelTestModule/framework/recycler-protocols/marsk/marsk_data.h"
 
 class CQelMarsk_DataStore : public CTmDataStore, public CQelMarsk_Data, public SingleStore<CQelMarsk_DataStore> {
  public:

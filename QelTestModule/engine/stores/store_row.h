@@ -4,8 +4,8 @@
 #include <memory>
 #include <vector>
 
-#include "QelTestModule/framework/base/device_log.h"
-#include "QelTestModule/framework/base/reply_rule.h"
+#include "QelTestModule/framework/base/protocol/device_log.h"
+#include "QelTestModule/framework/base/protocol/reply_rule.h"
 
 struct StoreRow {
   ReplyRule reply;

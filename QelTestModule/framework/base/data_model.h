@@ -7,9 +7,10 @@
 #include <string>
 #include <string_view>
 
-#include "QelTestModule/framework/base/config.h"
-#include "QelTestModule/framework/base/directory.h"
 #include "QelTestModule/framework/base/log.h"
+#include "QelTestModule/framework/base/settings/config.h"
+#include "QelTestModule/framework/base/settings/directory.h"
+#include "QelTestModule/framework/base/settings/usb_settings.h"
 #include "QelTestModule/framework/base/tables/commands.h"
 #include "QelTestModule/framework/base/tables/default_values.h"
 #include "QelTestModule/framework/base/tables/error_codes.h"
@@ -20,7 +21,6 @@
 #include "QelTestModule/framework/base/tables/tests.h"
 #include "QelTestModule/framework/base/tables/units.h"
 #include "QelTestModule/framework/base/tables/value_codes.h"
-#include "QelTestModule/framework/base/usb_settings.h"
 #include "platform/files.h"
 
 // What one load fills and the next one empties.

@@ -8,9 +8,9 @@
 #include <thread>
 #include <vector>
 
-#include "QelTestModule/framework/base/fields.h"
-#include "QelTestModule/framework/base/ini.h"
-#include "QelTestModule/framework/base/timer_event.h"
+#include "QelTestModule/framework/base/helpers/fields.h"
+#include "QelTestModule/framework/base/helpers/timer_event.h"
+#include "QelTestModule/framework/base/settings/ini.h"
 #include "platform/dynamic_library.h"
 #include "platform/testing/test_root.h"
 

@@ -2,8 +2,8 @@
 #include <fcntl.h>
 #include <unistd.h>
 
-#include "QelTestModule/framework/base/comm_log.h"
 #include "QelTestModule/framework/base/log.h"
+#include "QelTestModule/framework/base/protocol/comm_log.h"
 #include "platform/files.h"
 #include "platform/testing/ratio.h"
 #include "platform/testing/test_root.h"

@@ -3,8 +3,8 @@
 #include <cstring>
 #include <memory>
 
-#include "QelTestModule/framework/recycler-protocols-1/sorvel/sorvel_data.h"
-#include "QelTestModule/framework/recycler-protocols-2/marsk/marsk_data.h"
+#include "QelTestModule/framework/recycler-protocols/marsk/marsk_data.h"
+#include "QelTestModule/framework/recycler-protocols/sorvel/sorvel_data.h"
 #include "platform/testing/ratio.h"
 
 template <class Store>

@@ -6,8 +6,8 @@
 #include <string>
 #include <string_view>
 
-#include "QelTestModule/framework/base/command_store.h"
-#include "QelTestModule/framework/base/model_settings.h"
+#include "QelTestModule/framework/base/protocol/command_store.h"
+#include "QelTestModule/framework/base/protocol/model_settings.h"
 
 struct Sizes {
   int total = 0;

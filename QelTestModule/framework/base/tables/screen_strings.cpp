@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "QelTestModule/framework/base/fields.h"
+#include "QelTestModule/framework/base/helpers/fields.h"
 #include "QelTestModule/framework/base/tables/load_table.h"
 #include "QelTestModule/framework/base/tables/lookup.h"
 

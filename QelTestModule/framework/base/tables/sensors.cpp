@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "QelTestModule/framework/base/fields.h"
+#include "QelTestModule/framework/base/helpers/fields.h"
 #include "platform/ini_file.h"
 
 namespace {

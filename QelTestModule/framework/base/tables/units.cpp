@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
-#include "QelTestModule/framework/base/fields.h"
+#include "QelTestModule/framework/base/helpers/fields.h"
 #include "QelTestModule/framework/base/tables/lookup.h"
 #include "platform/ini_file.h"
 #include "platform/text.h"

@@ -1,7 +1,7 @@
 // The records of a Zendar dispenser by command key, and the writer and reader of single ones.
 #pragma once
 
-#include "QelTestModule/framework/base/command_store.h"
+#include "QelTestModule/framework/base/protocol/command_store.h"
 #include "QelTestModule/framework/dispenser-protocols/zendar/zendar_records.h"
 
 struct CQelZendar_Serializer : RecordWriter {};

@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <array>
 
-#include "QelTestModule/framework/base/frame_heads.h"
-#include "QelTestModule/framework/base/wire.h"
+#include "QelTestModule/framework/base/codec/frame_heads.h"
+#include "QelTestModule/framework/base/protocol/wire.h"
 
 struct Zendar_CST_INFO : Bytes<12> {};
 struct Zendar_BULK_RECV_SENDDATA {

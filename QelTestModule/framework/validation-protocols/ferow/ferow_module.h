@@ -1,9 +1,9 @@
 // The Ferow bill checker's log with its uploads, its file names, and the writer and reader of single records.
 #pragma once
 
-#include "QelTestModule/framework/base/file_names.h"
-#include "QelTestModule/framework/base/upload_log.h"
-#include "QelTestModule/framework/base/wire.h"
+#include "QelTestModule/framework/base/protocol/file_names.h"
+#include "QelTestModule/framework/base/protocol/upload_log.h"
+#include "QelTestModule/framework/base/protocol/wire.h"
 
 struct CQelFerow_Serializer : RecordWriter {};
 struct CQelFerow_DeSerializer : RecordReader {};

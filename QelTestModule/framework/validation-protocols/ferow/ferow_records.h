@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <array>
 
-#include "QelTestModule/framework/base/frame_heads.h"
-#include "QelTestModule/framework/base/upload.h"
+#include "QelTestModule/framework/base/codec/frame_heads.h"
+#include "QelTestModule/framework/base/protocol/upload.h"
 
 struct Ferow_BULK_SEND_HEAD {
   Byte id;

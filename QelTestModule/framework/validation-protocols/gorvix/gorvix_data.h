@@ -1,7 +1,7 @@
 // The records of a Gorvix bill checker by command key.
 #pragma once
 
-#include "QelTestModule/framework/base/command_store.h"
+#include "QelTestModule/framework/base/protocol/command_store.h"
 #include "QelTestModule/framework/validation-protocols/gorvix/gorvix_records.h"
 
 // Each upload command has an answer record for each of its types. Answers can be saved: Parse_Recv writes them.

@@ -1,6 +1,6 @@
 #include "QelTestModule/framework/validation-protocols/gorvix/gorvix_module.h"
 
-#include "QelTestModule/framework/base/functions.h"
+#include "QelTestModule/framework/base/helpers/functions.h"
 #include "QelTestModule/framework/validation-protocols/gorvix/gorvix_records.h"
 #include "platform/text.h"
 

@@ -1,0 +1,49 @@
+#include "QelTestModule/framework/base/protocol/comm_log.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/files.h"
+#include "platform/testing/test_root.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr auto kForEver = 0xFFFFFFFF;
+constexpr Byte kFrame[] = {0xC0, 0x41, 0xFF};
+
+int traced(CLogSaveCtrl& log, const char* model = "Marsk", char kind = 'C') {
+  return log.TraceLog(model, "CONTROL", "SEND", kFrame, sizeof kFrame, 64, kind, "");
+}
+
+TEST(CLogSaveCtrl, KeepsWholeFramesAndDeletesNothing) {
+  TestRoot root;
+  const auto folder = root / "TMLog/EP/Marsk";
+  ASSERT_FALSE(replaceFile(folder / "20010101/Marsk_old.log", "x"));
+  CLogSaveCtrl log;
+  EXPECT_EQ(traced(log), -1) << "not started";
+  EXPECT_EQ(log.StartUp("Marsk", folder.native(), kForEver, "", kForEver, 0), 0);
+  EXPECT_EQ(log.SetType("Marsk", 'C', "0000000001_Comm", 'C', "COM", "log", 0), 0);
+  EXPECT_EQ(traced(log), 0);
+  EXPECT_EQ(traced(log, "Pelvo"), -1);
+  EXPECT_EQ(traced(log, "Marsk", 'T'), -1);
+  EXPECT_EQ(log.TraceLog("Marsk", "BULK", "SEND", nullptr, 5, 0, 'C', ""), -1);
+  EXPECT_EQ(log.CleanUp("Marsk"), 0);
+  EXPECT_EQ(traced(log), -1);
+
+  const auto file = folder / LocalTime::now().text("%04d%02d%02d") / "Marsk_0000000001_Comm.log";
+  const auto text = readFile(file).value_or("");
+  EXPECT_EQ(text.substr(text.find(']')), "] COM CONTROL SEND 3 bytes, head 64\r\n0000h: C0 41 FF \r\n");
+  EXPECT_TRUE(fs::exists(folder / "20010101/Marsk_old.log"));
+}
+
+TEST(CLogSaveCtrl, TellsAFolderThatTakesNoFiles) {
+  TestRoot root;
+  ASSERT_FALSE(replaceFile(root / "TMLog", "a file in the folder's place"));
+  CLogSaveCtrl log;
+  EXPECT_EQ(log.StartUp("Marsk", (root / "TMLog/EP").native(), 7, "", 0, 1), -1);
+  EXPECT_EQ(log.SetType("Marsk", 'C', "Comm", 'C', "COM", "log", 0), 0);
+  EXPECT_EQ(traced(log), -1);
+}
+
+}  // namespace

@@ -1,0 +1,94 @@
+#include "QelTestModule/framework/base/protocol/command_store.h"
+
+#include <algorithm>
+#include <stdexcept>
+#include <string>
+
+namespace {
+
+class FixedRecord final : public StoredRecord {
+ public:
+  explicit FixedRecord(std::size_t count) : bytes_(count) { start = bytes_.data(); }
+  void clear() override { std::ranges::fill(bytes_, Byte{0}); }
+  void fields(Wire& wire) override { wire.block(bytes_.data(), std::ssize(bytes_)); }
+
+ private:
+  std::vector<Byte> bytes_;
+};
+
+}  // namespace
+
+CommandStore::~CommandStore() = default;
+
+std::unique_ptr<StoredRecord> CommandStore::fixedRecord(std::size_t size) {
+  return std::make_unique<FixedRecord>(size);
+}
+
+void CommandStore::add(std::vector<Row>& rows, int group, int code, Types types, std::unique_ptr<StoredRecord> record) {
+  if (&rows == &commands_) {  // an answer has no bytes before one came
+    CCountingSerializer counter;
+    Wire wire(counter);
+    record->fields(wire);
+    record->size = wire.image();
+  }
+  rows.push_back({.group = group, .code = code, .types = types, .record = std::move(record)});
+}
+
+const CommandStore::Row* CommandStore::find(const std::vector<Row>& rows, Byte group, Byte code, Byte type) {
+  bool codeHasRow = false;
+  for (const Row& row : rows) {
+    if (row.group != kAny && row.group != group) continue;
+    if (row.code == kAny ? codeHasRow : row.code != code) continue;
+    if (row.types.empty() || std::ranges::find(row.types, type) != row.types.end()) return &row;
+    codeHasRow |= row.code != kAny;
+  }
+  return nullptr;
+}
+
+int CommandStore::write(const Row& row, ISerializer* to, Byte type) {
+  if (!to) return 0;
+  Wire wire(*to, type, layout_);
+  row.record->fields(wire);
+  return wire.ok();
+}
+
+int CommandStore::read(const Row& row, IDeSerializer* from, Byte type) {
+  if (!from) return 0;
+  row.record->clear();
+  Wire wire(*from, type, layout_);
+  row.record->fields(wire);
+  row.record->size = std::max(row.record->size, wire.image());
+  if (wire.ok()) layout_ = wire.layout;
+  return wire.ok();
+}
+
+int CommandStore::Parse_Send(ISerializer* to, Byte group, Byte code, Byte type) {
+  const Row* row = findCommand(group, code, type);
+  return !row || !row->sent || write(*row, to, type);
+}
+
+int CommandStore::Parse_Send(IDeSerializer* from, Byte group, Byte code, Byte type) {
+  const Row* row = findCommand(group, code, type);
+  return !row || !row->sent || read(*row, from, type);
+}
+
+int CommandStore::Parse_Recv(IDeSerializer* from, Byte group, Byte code, Byte type) {
+  const Row* row = findAnswer(group, code, type);
+  if (!row) return 1;
+  row->record->size = 0;
+  return read(*row, from, type) && decoded(*row, *from);
+}
+
+int CommandStore::Parse_Recv(ISerializer* to, Byte group, Byte code, Byte type) {
+  const Row* row = savesAnswers_ ? findAnswer(group, code, type) : nullptr;
+  return !row || write(*row, to, type);
+}
+
+int CommandStore::decoded(const Row&, IDeSerializer&) { return 1; }
+
+StoredRecord& CommandStore::recordOf(const std::type_info& type) const {
+  for (const auto* rows : {&commands_, &answers_})
+    for (const Row& row : *rows)
+      if (*row.record->type == type) return *row.record;
+  throw std::logic_error(std::string("no row for ") + type.name());
+}

@@ -1,0 +1,149 @@
+// The records of a device model by command key: it writes commands, reads answers, and keeps the last of each.
+//
+// A store is its constructor, one row for each command:
+//
+//   exchange<Sorvel_SEND_READY_STOP, Sorvel_RECV_READY_STOP>('A', '0');
+//   command<Sorvel_SEND_SENSOR_AUTO_DIMMING>('A', 'J');
+//   answer<Sorvel_RECV_SENSOR_AUTO_DIMMING_DAVALUE>('A', 'J', {2});
+//
+// Rows are tried in order. A row without types serves every type byte. Once a code has a row of its own, rows without
+// a code no longer apply to it. All operations give 1, or 0 when a stream or a record refused; a key without a row
+// gives 1 and moves nothing.
+#pragma once
+
+#include <atomic>
+#include <initializer_list>
+#include <memory>
+#include <span>
+#include <typeinfo>
+#include <utility>
+#include <vector>
+
+#include "QelTestModule/framework/base/protocol/wire.h"
+
+// A record of any type, as a store keeps it. Members with the names below are found by themselves.
+class StoredRecord {
+ public:
+  virtual ~StoredRecord() = default;
+  virtual void clear() = 0;
+  virtual void fields(Wire& wire) = 0;
+
+  // The record as it lies on the wire, up to its first list or variant; of an answer, as much as came.
+  std::span<Byte> bytes() const { return {start, size}; }
+
+  const std::type_info* type = nullptr;
+  Byte* start = nullptr;
+  std::size_t size = 0;
+  void* dataHead = nullptr;
+  void* common = nullptr;
+  void* sensor = nullptr;
+  void* initSet = nullptr;
+
+  template <class Record>
+  void is(Record& record) {
+    type = &typeid(Record);
+    start = reinterpret_cast<Byte*>(&record);
+    if constexpr (requires { record.dataHead; }) dataHead = &record.dataHead;
+    if constexpr (requires { record.fixed.dataHead; }) dataHead = &record.fixed.dataHead;
+    if constexpr (requires { record.common; }) common = &record.common;
+    if constexpr (requires { record.sensor; }) sensor = &record.sensor;
+    if constexpr (requires { record.initSet; }) initSet = &record.initSet;
+  }
+};
+
+class CommandStore {
+ public:
+  struct Row {
+    int group;  // class character of the key; kAny: all
+    int code;
+    std::vector<Byte> types;  // none: all
+    std::unique_ptr<StoredRecord> record;
+    bool sent = true;
+
+    std::span<Byte> bytes() const { return record->bytes(); }
+    int at(std::size_t place) const { return static_cast<int>(numberAt(bytes(), place, 1)); }  // 0 behind the end
+  };
+
+  virtual ~CommandStore();
+
+  int Parse_Send(ISerializer* to, Byte group, Byte code, Byte type);
+  int Parse_Send(IDeSerializer* from, Byte group, Byte code, Byte type);  // a saved command
+  int Parse_Recv(IDeSerializer* from, Byte group, Byte code, Byte type);
+  int Parse_Recv(ISerializer* to, Byte group, Byte code, Byte type);  // writes nothing, unless the model saves answers
+
+  // The first record of this type. A type without a row is a mistake of the caller: std::logic_error.
+  template <class Record>
+  Record& get() const {
+    return *reinterpret_cast<Record*>(recordOf(typeid(Record)).start);
+  }
+  const std::vector<Row>& commands() const { return commands_; }
+  const std::vector<Row>& answers() const { return answers_; }
+  const Row* findCommand(Byte group, Byte code, Byte type) const { return find(commands_, group, code, type); }
+  const Row* findAnswer(Byte group, Byte code, Byte type) const { return find(answers_, group, code, type); }
+
+ protected:
+  static constexpr int kAny = -1;
+  using Types = std::initializer_list<Byte>;
+
+  template <class Send, class Recv>
+  void exchange(int group, int code = kAny, Types types = {}) {
+    command<Send>(group, code, types);
+    answer<Recv>(group, code, types);
+  }
+  template <class Send>
+  Send& command(int group, int code = kAny, Types types = {}) {
+    return add<Send>(commands_, group, code, types);
+  }
+  template <class Recv>
+  Recv& answer(int group, int code = kAny, Types types = {}) {
+    return add<Recv>(answers_, group, code, types);
+  }
+  // A request that exists but is never written.
+  template <class Send>
+  void unsent(int group) {
+    add<Send>(commands_, group, kAny, {});
+    commands_.back().sent = false;
+  }
+
+  // After an answer was read whole; `rest` stands behind it. The result is that of Parse_Recv.
+  virtual int decoded(const Row& answer, IDeSerializer& rest);
+
+  // Form of the device's records, for reading and writing; a whole answer may change it while another thread writes.
+  std::atomic<int> layout_ = 0;
+  bool savesAnswers_ = false;
+
+ private:
+  template <class Record>
+  class ListRecord final : public StoredRecord {
+   public:
+    ListRecord() { is(record_); }
+    void clear() override { ::clear(record_); }
+    void fields(Wire& wire) override { wire(record_); }
+
+   private:
+    Record record_{};
+  };
+
+  template <class Record>
+  Record& add(std::vector<Row>& rows, int group, int code, Types types) {
+    std::unique_ptr<StoredRecord> record;
+    if constexpr (Fixed<Record>) {
+      record = fixedRecord(sizeof(Record));
+      record->is(*reinterpret_cast<Record*>(record->start));
+    } else {
+      record.reset(new ListRecord<Record>);
+    }
+    auto& made = *reinterpret_cast<Record*>(record->start);
+    add(rows, group, code, types, std::move(record));
+    return made;
+  }
+  // All records without lists share their code: to the store they are bytes.
+  static std::unique_ptr<StoredRecord> fixedRecord(std::size_t size);
+  void add(std::vector<Row>& rows, int group, int code, Types types, std::unique_ptr<StoredRecord> record);
+  static const Row* find(const std::vector<Row>& rows, Byte group, Byte code, Byte type);
+  int read(const Row& row, IDeSerializer* from, Byte type);
+  int write(const Row& row, ISerializer* to, Byte type);
+  StoredRecord& recordOf(const std::type_info& type) const;
+
+  std::vector<Row> commands_, answers_;
+};

@@ -1,0 +1,93 @@
+#include "QelTestModule/framework/base/protocol/device_log.h"
+
+#include <algorithm>
+
+#include "platform/text.h"
+
+namespace {
+
+constexpr int kShortened = 8;
+
+}  // namespace
+
+int DeviceLog::Initialize(std::string_view unit, std::string_view folder, std::uint32_t days,
+                          std::string_view backupFolder, std::uint32_t backupDays, int sealed, int singleFile) {
+  unit_ = unit;
+  singleFile_ = singleFile != 0;
+  int result = log_.StartUp(rules_.model, folder, days, backupFolder, backupDays, sealed);
+  if (!rules_.declaresKinds) return result;
+  for (const LogKind& kind : rules_.kinds)
+    if (result == 0) result = declare(kind, unit, sealed);
+  return result;
+}
+
+int DeviceLog::SetLogType(std::string_view unit, std::string_view kind, int on) {
+  const auto found = std::ranges::find(rules_.kinds, kind, &LogKind::name);
+  return found == rules_.kinds.end() ? 0 : declare(*found, unit, on);
+}
+
+int DeviceLog::declare(const LogKind& kind, std::string_view unit, int on) {
+  std::string file(unit);
+  if (!singleFile_) file += kind.file;
+  const auto tag = singleFile_ ? kind.sharedTag : kind.tag;
+  return log_.SetType(rules_.model, kind.letter, file, kind.letter, tag, "log", singleFile_ || on);
+}
+
+int DeviceLog::control(Byte controlId, std::string_view direction, const Byte* frame, int count) {
+  if (controlId == 'P' && !rules_.polls) return 0;
+  return log_.TraceLog(rules_.model, "CONTROL", direction, frame, count, 0, 'C', "");
+}
+
+int DeviceLog::LogSendCtrl(Byte controlId, Byte, const Byte*, const Byte* frame, int count) {
+  return control(controlId, "SEND", frame, count);
+}
+
+int DeviceLog::LogRecvCtrl(Byte controlId, Byte, const Byte*, const Byte* frame, int count) {
+  return control(controlId, "RECEIVE", frame, count);
+}
+
+int DeviceLog::LogSendBulk(Byte controlId, Byte bulkId, const Byte*, const Byte* frame, int count) {
+  if (controlId != 'A' && !rules_.otherSent) return -1;
+  const bool shortened = controlId == 'A' && rules_.shortened.find(static_cast<char>(bulkId)) != std::string_view::npos;
+  return log_.TraceLog(rules_.model, "BULK", "SEND", frame, shortened ? std::min(count, kShortened) : count, 0, 'C',
+                       "");
+}
+
+int DeviceLog::LogRecvBulk(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) {
+  const std::span bytes(frame, static_cast<std::size_t>(frame ? std::max(count, 0) : 0));
+  if (controlId == 'A') return received({bulkId, subCodes ? subCodes[0] : Byte{0}, bytes});
+  return rules_.otherReceived ? logReceived(bytes) : -1;
+}
+
+int DeviceLog::received(const AnswerFrame& answer) {
+  bool isDeviceLog = false;
+  for (const DeviceLogAnswer& log : rules_.deviceLogs) {
+    if (log.code != answer.code) continue;
+    if (log.type == answer.type) return logDeviceLog(log, answer);
+    isDeviceLog = true;
+  }
+  if (isDeviceLog && !rules_.otherReceived) return -1;
+
+  const std::size_t errorEnd = rules_.errorPlace + rules_.errorSize;
+  const bool passes = rules_.passing.find(static_cast<char>(answer.code)) != std::string_view::npos;
+  if (!isDeviceLog && !passes && answer.bytes.size() >= errorEnd) {
+    lastAnswer_ = printable(answer.bytes.first(1)) + "_";
+    const std::string error = printable(answer.bytes.subspan(rules_.errorPlace, rules_.errorSize));
+    if (!error.empty()) lastAnswer_.append(rules_.unit).append(error);
+  }
+  return logReceived(answer.bytes);
+}
+
+int DeviceLog::logDeviceLog(const DeviceLogAnswer& log, const AnswerFrame& answer) {
+  std::int64_t size = std::ssize(answer.bytes);
+  if (log.sizeWidth > 0) {
+    const std::int64_t told = numberAt(answer.bytes, log.sizePlace, log.sizeWidth);
+    size = std::min(size, told + log.sizeRest);
+  }
+  return logReceived(answer.bytes.first(static_cast<std::size_t>(size)), log.kind, log.head,
+                     log.named ? std::string_view(lastAnswer_) : "");
+}
+
+int DeviceLog::logReceived(std::span<const Byte> bytes, char kind, int head, std::string_view name) {
+  return log_.TraceLog(rules_.model, "BULK", "RECEIVE", bytes.data(), static_cast<int>(bytes.size()), head, kind, name);
+}

@@ -1,0 +1,86 @@
+// The frames of one device in its communication log. A model is a constant LogRules and no more; one that does more
+// with answers than to log them overrides `received`. The transport calls under the device's lock, so there is none
+// here.
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "QelTestModule/framework/base/protocol/comm_log.h"
+#include "platform/bytes.h"
+
+// Frames of one kind have a file of their own, or share the device's single file and differ by the tag.
+struct LogKind {
+  char letter;
+  std::string_view name;  // for SetLogType: "TRACE"
+  std::string_view file;  // behind the unit's name: "_Trace"
+  std::string_view tag;
+  std::string_view sharedTag{};
+};
+
+// A log that the device keeps itself and sends as an answer.
+struct DeviceLogAnswer {
+  Byte code, type;
+  char kind;
+  int head;  // bytes before the log itself
+  // The answer's size: the number at `sizePlace` and `sizeRest` more bytes. A width of 0 means all that came.
+  std::size_t sizePlace = 0, sizeWidth = 0;
+  int sizeRest = 0;
+  bool named = false;  // with the state of the last other answer: "V_5123456"
+};
+
+struct LogRules {
+  std::string_view model;
+  std::span<const LogKind> kinds;
+  std::span<const DeviceLogAnswer> deviceLogs{};
+  bool declaresKinds = true;     // in Initialize; else SetLogType does
+  bool polls = false;            // control frames of class 'P' are logged
+  bool otherSent = true;         // bulk commands of classes other than 'A'
+  bool otherReceived = false;    // and their answers, and device logs of an unknown type
+  std::string_view shortened{};  // class 'A' commands logged with 8 bytes: firmware
+  std::string_view passing{};    // codes whose answers don't count as the last one
+  std::string_view unit{};       // letter in front of error codes
+  std::size_t errorPlace = 9, errorSize = 6;
+};
+
+// A class 'A' answer.
+struct AnswerFrame {
+  Byte code, type;
+  std::span<const Byte> bytes;
+};
+
+// Operations give 0, or -1 for what wasn't logged.
+class DeviceLog : public IQelUsbLog {
+ public:
+  explicit DeviceLog(const LogRules& rules) : rules_(rules) {}
+
+  // `unit` begins the names of the files. Some models take no flag (0: not sealed) or no single file (0: one each).
+  int Initialize(std::string_view unit, std::string_view folder, std::uint32_t days, std::string_view backupFolder,
+                 std::uint32_t backupDays, int sealed = 0, int singleFile = 0);
+  int SetLogType(std::string_view unit, std::string_view kind, int on);  // 0 for an unknown kind too
+  int Finalize() { return log_.CleanUp(rules_.model); }
+
+  int LogSendCtrl(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) override;
+  int LogRecvCtrl(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) override;
+  int LogSendBulk(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) override;
+  int LogRecvBulk(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) override;
+
+ protected:
+  virtual int received(const AnswerFrame& answer);
+  int logReceived(std::span<const Byte> bytes, char kind = 'C', int head = 0, std::string_view name = {});
+
+  const std::string& unit() const { return unit_; }
+
+ private:
+  int declare(const LogKind& kind, std::string_view unit, int on);
+  int control(Byte controlId, std::string_view direction, const Byte* frame, int count);
+  int logDeviceLog(const DeviceLogAnswer& log, const AnswerFrame& answer);
+
+  const LogRules& rules_;
+  CLogSaveCtrl log_;
+  std::string unit_;
+  bool singleFile_ = false;
+  std::string lastAnswer_ = "_";  // "V_5123456"
+};

@@ -1,0 +1,45 @@
+#include "QelTestModule/framework/base/protocol/model_settings.h"
+
+#include "platform/text.h"
+
+namespace {
+
+constexpr std::string_view kSection = "CONFIG";
+
+}  // namespace
+
+template <class Number>
+void IniKeys::move(std::string_view key, Number& number) {
+  std::string text = std::to_string(number);
+  (*this)(key, text);
+  if (direction_ == Direction::Load) number = static_cast<Number>(leadingNumber(text));
+}
+
+void IniKeys::operator()(std::string_view key, std::uint8_t& number) { move(key, number); }
+void IniKeys::operator()(std::string_view key, std::uint16_t& number) { move(key, number); }
+
+void IniKeys::operator()(std::string_view key, std::string& text) {
+  if (direction_ == Direction::Load) {
+    text = file_.get(kSection, key, "");
+  } else {
+    ok_ &= file_.set(kSection, key, text);
+  }
+}
+
+int ModelSettings::LoadIni(const std::string& file) {
+  IniFile ini = IniFile::load(file);
+  IniKeys reader(ini, IniKeys::Direction::Load);
+  keys(reader);
+  return 1;
+}
+
+int ModelSettings::SaveIni(const std::string& file) {
+  bool allSet = false;
+  const auto error = IniFile::update(file, [&](IniFile& ini) {
+    IniKeys writer(ini, IniKeys::Direction::Save);
+    keys(writer);
+    allSet = writer.ok();
+    return true;
+  });
+  return !error && allSet;
+}

@@ -1,0 +1,19 @@
+// Where the answers of a model have their status and error code.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "QelTestModule/framework/base/protocol/command_store.h"
+
+struct ReplyRule {
+  std::size_t status;
+  std::size_t error, errorSize;
+  std::string_view letter;               // in front of the error code
+  bool silentWhenGood = false;           // a good answer has no error code, whatever stands there
+  std::string_view controlClasses = {};  // whose answers have a status, in byte 1
+};
+
+// Of the last answer to a command: 0, or an empty text, without one.
+Byte statusOf(const ReplyRule& rule, const CommandStore& store, Byte CtrlMI, Byte BulkMI, Byte SC0);
+std::string errorCodeOf(const ReplyRule& rule, const CommandStore& store, Byte CtrlMI, Byte BulkMI, Byte SC0);

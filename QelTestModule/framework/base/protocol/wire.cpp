@@ -1,0 +1,34 @@
+#include "QelTestModule/framework/base/protocol/wire.h"
+
+#include <array>
+#include <utility>
+
+void Wire::block(void* data, std::int64_t size) {
+  if (!open() || size == 0) return;
+  const std::int64_t moved = reading() ? std::min(size, left_) : size;
+  const int count = static_cast<int>(moved);
+  if (!std::in_range<int>(moved) || !(reading() ? from_->GetData(data, count) : to_->SetData(data, count))) {
+    state_ = State::Failed;
+    return;
+  }
+  if (!imageEnd_ || imageEnd_ == data) {
+    image_ += static_cast<std::size_t>(moved);
+    imageEnd_ = static_cast<const Byte*>(data) + moved;
+  }
+  if (!reading()) return;
+  left_ -= moved;
+  if (moved < size) state_ = State::Failed;  // what came is kept: a short answer shows its status
+}
+
+void Wire::drop(std::int64_t size) {
+  if (!reading()) return;
+  require(size >= 0);
+  std::array<Byte, 512> unused;
+  for (; open() && size > 0; size -= std::ssize(unused)) block(unused.data(), std::min(size, std::ssize(unused)));
+}
+
+void Wire::forgive() {
+  if (ok()) return;
+  state_ = State::Open;
+  left_ = 0;
+}
