@@ -1,0 +1,60 @@
+// What a customer, an operator or a test does to the simulated recycler from outside.
+#include <algorithm>
+#include <utility>
+
+#include "simulator/marsk/marsk.h"
+
+using namespace marsk;
+
+int SimulatedMarsk::takeNotes() {
+  const std::lock_guard lock(mutex_);
+  if (!state_.shutterOpen) return 0;
+  taken_ = std::exchange(state_.slot, {});
+  const int taken = static_cast<int>(taken_.size());
+  expected_ -= taken;
+  return taken;
+}
+
+void SimulatedMarsk::dropNote() {
+  const std::lock_guard lock(mutex_);
+  dropsNote_ = true;
+}
+
+void SimulatedMarsk::rejectNext(int notes, int cassette) {
+  const std::lock_guard lock(mutex_);
+  toReject_.at(static_cast<std::size_t>(cassette)) = notes;
+}
+
+void SimulatedMarsk::jamAfter(int notes, const std::string& code) {
+  const std::lock_guard lock(mutex_);
+  jam_ = Jam{notes, code};
+}
+
+void SimulatedMarsk::failNext(Byte mi, const std::string& code) {
+  const std::lock_guard lock(mutex_);
+  failures_[mi] = code;
+}
+
+void SimulatedMarsk::setShutter(Shutter shutter) {
+  const std::lock_guard lock(mutex_);
+  shutter_ = shutter;
+}
+
+void SimulatedMarsk::setMissing(int unit, bool missing) {
+  const std::lock_guard lock(mutex_);
+  state_.units.at(static_cast<std::size_t>(unit)).missing = missing;
+}
+
+void SimulatedMarsk::swapCassette(int cassette, const std::string& serial) {
+  const std::lock_guard lock(mutex_);
+  state_.units.at(static_cast<std::size_t>(cassette)).serial = serial;
+}
+
+void SimulatedMarsk::fill(int unit, int notes) {
+  const std::lock_guard lock(mutex_);
+  const auto codes = state_.record.noteList(std::min(unit, kRejectUnit));
+  auto& pile = state_.units.at(static_cast<std::size_t>(unit)).notes;
+  pile.clear();
+  if (notes > 0) pile[{codes.at(0)}] = notes;
+  expected_ = notesInside();
+}

@@ -1,0 +1,107 @@
+// The commands that bring notes of the simulated recycler to the slot, and back from there.
+#include <algorithm>
+#include <utility>
+
+#include "simulator/marsk/commands.h"
+
+using namespace marsk;
+
+namespace {
+
+constexpr Byte kRejectReason = 0x21;
+constexpr std::size_t kTakenBackAtOnce = 100;
+
+}  // namespace
+
+// [7] 0: a cassette that runs empty is helped out by the next one with the same codes; [8] notes of A to E.
+MachineAnswer SimulatedMarsk::payOut(const Body& body) {
+  OperationReport report;
+  for (int i = 0; i < kCassettes; ++i) {
+    const auto before = state_.slot.size();
+    const int wanted = static_cast<int>(body.at(8 + 2 * static_cast<std::size_t>(i), 2));
+    pick(i, wanted, report);
+    const int missing = wanted - static_cast<int>(state_.slot.size() - before);
+    if (const int helper = missing > 0 && body.at(7) == 0 ? helperOf(i) : kOutside; helper != kOutside)
+      pick(helper, missing, report);
+  }
+  if (!state_.rejected.empty()) report.jam |= kJamAtRejected, report.action |= kNotesRejected;
+  const auto jam = std::exchange(jam_, std::nullopt);
+  if (!jam || jam->after > 0 || jam->code.empty()) return answer(body, kAnswerHead, report);
+  return failure(body, kAnswerHead, report, jam->code);
+}
+
+bool SimulatedMarsk::givesFrom(int cassette) const {
+  const auto& unit = state_.units[static_cast<std::size_t>(cassette)];
+  return !unit.missing && !unit.inoperative && !unit.notes.empty() && state_.record.givesOut(cassette);
+}
+
+int SimulatedMarsk::helperOf(int cassette) const {
+  for (int step = 1; step < kCassettes; ++step) {
+    const int other = (cassette + step) % kCassettes;
+    if (givesFrom(other) && state_.record.noteList(other) == state_.record.noteList(cassette)) return other;
+  }
+  return kOutside;
+}
+
+// Until `wanted` good notes have reached the slot. A rejected one waits to be put away.
+void SimulatedMarsk::pick(int cassette, int wanted, OperationReport& report) {
+  auto& unit = state_.units[static_cast<std::size_t>(cassette)];
+  auto& toReject = toReject_[static_cast<std::size_t>(cassette)];
+  while (wanted > 0 && givesFrom(cassette)) {
+    const bool jammed = jam_ && jam_->after == 0;
+    if (jammed && (jam_->code.empty() || !state_.path.empty())) return;
+    const auto found = unit.notes.begin();
+    const MovingNote note{found->first, cassette};
+    if (--found->second == 0) unit.notes.erase(found);
+    ++report.fromCassettes[static_cast<std::size_t>(cassette)];
+    report.notes.push_back({note.note, toReject > 0 ? kRejectReason : Byte(0)});
+    if (jammed) {
+      state_.path.push_back(note);
+    } else if (toReject > 0) {
+      --toReject;
+      ++unit.counters.rejected;
+      state_.rejected.push_back(note);
+    } else {
+      --wanted;
+      if (jam_) --jam_->after;
+      ++unit.counters.givenOut;
+      state_.slot.push_back(note);
+      report.moved.push_back({6, note});
+    }
+  }
+}
+
+// [6] where to; 0 means the reject unit.
+MachineAnswer SimulatedMarsk::putRejectedAway(const Body& body) {
+  OperationReport report;
+  for (const auto& note : state_.rejected) report.notes.push_back({note.note});
+  auto& unit = state_.units[static_cast<std::size_t>(unitOfArea(body.at(6, 4)))];
+  for (const auto& note : std::exchange(state_.rejected, {})) ++unit.notes[note.note];
+  return answer(body, kAnswerHead, report);
+}
+
+MachineAnswer SimulatedMarsk::takeBack(const Body& body) {
+  OperationReport report;
+  state_.shutterOpen = false;
+  auto& slot = state_.slot;
+  const auto count = std::min(slot.size(), kTakenBackAtOnce);
+  for (const auto& note : std::span(slot).first(count)) {
+    report.notes.push_back({note.note});
+    report.moved.push_back({7, note});
+    state_.escrow.push_back(note);
+  }
+  slot.erase(slot.begin(), slot.begin() + static_cast<std::ptrdiff_t>(count));
+  report.fromSlotAndEscrow[0] = static_cast<std::uint16_t>(count);
+  if (!slot.empty()) report.action |= kMoreRemain, report.jam |= kJamInSlot;
+  return answer(body, kAnswerHead, report);
+}
+
+// [6] where to.
+MachineAnswer SimulatedMarsk::putAway(const Body& body) {
+  OperationReport report;
+  report.fromSlotAndEscrow[1] = static_cast<std::uint16_t>(state_.escrow.size());
+  const int unit = unitOfArea(body.at(6, 4));
+  store(state_.escrow, unit, report);
+  store(state_.path, unit, report);
+  return answer(body, kAnswerHead, report);
+}
