@@ -21,14 +21,9 @@ struct QelVorn : Installation, testing::Test {
   SimulatedBus bus;
   std::string there = bus.tell("heal");
   Program service{Program::folder() / "QelVorn", {"SERVICE:Test"}};
-  Terminal terminal = connected();
+  Terminal terminal = Terminal::connected("Test");
   QelVorn() { EXPECT_EQ(terminal.open(), 0); }
 
-  static Terminal connected() {
-    for (int i = 0; i < 2000; ++i, std::this_thread::sleep_for(std::chrono::milliseconds(5)))
-      if (Terminal client; client) return client;
-    return Terminal();
-  }
   Json slot() { return terminal.ask(301)["lppPositions"][0]; }
   template <class Condition>
   static bool soon(const Condition& condition) {

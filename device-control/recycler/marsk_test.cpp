@@ -8,7 +8,7 @@
 
 #include <future>
 
-#include "device-control/recycler/testing/marsk_bench.h"
+#include "device-control/recycler/testing/marsk_faults.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/xfs_codes.h"
@@ -39,59 +39,9 @@ class Replacements {
   Descriptor events_;
 };
 
-struct Terminal {
-  explicit Terminal(int codes) : bench(codes) {}
-
-  // A new process, as far as the recycler can tell.
-  CMarsk& start() {
-    recycler.reset();
-    options = std::make_unique<CQelVornProperty>();
-    recycler = std::make_unique<CMarsk>(*options, extraValues, bench.entries());
-    EXPECT_EQ(recycler->ConnectDevice(), 0);
-    return *recycler;
-  }
-  CMarsk& startReady() {
-    EXPECT_EQ(start().Initialize(true, false), 0);
-    bench.takeCommands();
-    return *recycler;
-  }
-
-  std::unique_ptr<OPERATIONINFO> record() {
-    auto record = std::make_unique<OPERATIONINFO>();
-    recycler->GetOperationInfo(*record);
-    return record;
-  }
-  std::filesystem::path file() const { return options->GetConfigDir() / "VornOPERATIONINFO.dat"; }
-  DEVICESTATUS status() {
-    DEVICESTATUS status;
-    recycler->GetDeviceStatus(status);
-    return status;
-  }
-  static std::string setting(std::string_view name) { return Qel_GetRegStringValue(keys::kVorn, name, "", false); }
-  std::string dispenseInfo(std::string_view key) const {
-    return IniFile::load(options->GetDispInfoDir() / "Dispinfo_Marsk.ini").get("DISPENSED_NOTES", key, "none");
-  }
-  // The contents as the record has them differ from the device's: by unit, empty for none.
-  std::string differences() {
-    std::string text;
-    const auto now = record();
-    for (const std::size_t unit : {0, 1, 2, 3, 4, 5})
-      if (now->physicalUnits[unit].ulCount != bench.notesIn(unit))
-        text += formatted("%s %d, not %d; ", now->physicalUnits[unit].szPositionName.view(),
-                          now->physicalUnits[unit].ulCount, bench.notesIn(unit));
-    return text;
-  }
-
-  MarskBench bench;
-  ExtraValues extraValues;
-  std::unique_ptr<CQelVornProperty> options;
-  std::unique_ptr<CMarsk> recycler;
-  Delivered delivered;
-};
-
-class Marsk : public testing::TestWithParam<int>, public Terminal {
+class Marsk : public testing::TestWithParam<int>, public MarskRig {
  protected:
-  Marsk() : Terminal(GetParam()) {}
+  Marsk() : MarskRig(GetParam()) {}
   bool isLarge() const { return GetParam() == 128; }
 };
 INSTANTIATE_TEST_SUITE_P(Codes, Marsk, testing::Values(40, 128));
@@ -384,99 +334,46 @@ TEST_P(Marsk, QuestionsDontWaitForAPayout) {
   EXPECT_EQ(differences(), "");
 }
 
-// Each exchange of an operation fails once in each way. A killed host leaves the record as it was at that moment.
-struct Operation {
-  const char *name, *exchanges;  // as they are without faults
-  int (*run)(Terminal&);
-  friend void PrintTo(const Operation& operation, std::ostream* out) { *out << operation.name; }
-};
-constexpr Operation kOperations[] = {
-    {"Initialize", "VVRWFI9sJMM", [](Terminal& terminal) { return terminal.recycler->Initialize(true, false); }},
-    {"Dispense", "7Ks", [](Terminal& t) { return t.recycler->Dispense({10}, false, t.delivered); }},
-    {"Present", "sEs", [](Terminal& terminal) { return terminal.recycler->Present(); }},
-    {"Reject", "sABs9", [](Terminal& terminal) { return terminal.recycler->Reject(); }}};
-
-class MarskFaults : public testing::TestWithParam<std::tuple<int, Operation>>, public Terminal {
- protected:
-  enum Fault { kAnswerLost, kLinkDown, kDeviceError, kKilled };
-
-  MarskFaults() : Terminal(std::get<0>(GetParam())), operation(std::get<1>(GetParam())) {}
-
-  void prepare() {
-    const std::string_view name(operation.name);
-    name == "Initialize" ? start() : startReady();
-    if (name == "Dispense") bench.machine.rejectNext(1);
-    if (name == "Present" || name == "Reject") recycler->Dispense({10}, false, delivered);
-    bench.takeCommands();
-  }
-
-  // Gives the record as a killed host leaves it.
-  std::string strike(Fault fault, std::size_t exchange) {
-    const char mi = operation.exchanges[exchange];
-    if (fault == kAnswerLost) bench.loseAnswer(mi);
-    if (fault == kDeviceError) bench.machine.failNext(static_cast<Byte>(mi), "123456");
-    std::string kept;
-    bench.afterCommand = [&, seen = std::size_t{0}](char, DEV_RESP&) mutable {
-      if (fault == kAnswerLost || fault == kDeviceError || seen++ != exchange) return;
-      if (fault == kKilled) kept = readFile(file()).value();
-      bench.unplug(true);
-    };
-    expectTruth(operation.run(*this));
-    bench.afterCommand = [](char, DEV_RESP&) {};
-    return kept;
-  }
-
-  void expectTruth(int result) {
-    const std::string_view name(operation.name);
-    EXPECT_LE(std::ranges::count(bench.takeCommands(), '7'), name == "Dispense");
-    const bool isTrue = name == "Dispense"  ? bench.notesInSlot() == 10
-                        : name == "Present" ? bench.isShutterOpen()
-                        : name == "Reject"  ? bench.notesInSlot() == 0
-                                            : true;
-    EXPECT_TRUE(result != 0 || isTrue);
-  }
-
-  const Operation operation;
-};
-INSTANTIATE_TEST_SUITE_P(Codes, MarskFaults, testing::Combine(testing::Values(40, 128), testing::ValuesIn(kOperations)),
-                         [](const auto& each) {
-                           return std::get<1>(each.param).name + std::to_string(std::get<0>(each.param));
-                         });
-
-TEST_P(MarskFaults, NoneRepeatsAPayoutOrHidesNotes) {
-  for (const auto fault : {kAnswerLost, kLinkDown, kDeviceError, kKilled}) {
-    for (std::size_t exchange = 0; operation.exchanges[exchange]; ++exchange) {
-      SCOPED_TRACE(formatted("fault %d at %s", static_cast<int>(fault), operation.exchanges + exchange));
-      prepare();
-      const auto kept = strike(fault, exchange);
-      const auto path = file();
-      recycler.reset();
-      bench.unplug(false);
-      bench.endpoint.clearFaults();
-      if (fault == kKilled) replaceFile(path, kept);
-
-      start();
-      EXPECT_EQ(status().output.status, bench.notesInSlot() > 0);
-      EXPECT_EQ(recycler->Initialize(true, false), 0);
-      EXPECT_EQ(differences(), "");
-    }
-  }
-}
+const FaultedOperation kOperations[] = {
+    {.name = "Initialize",
+     .exchanges = "VVRWFI9sJMM",
+     .prepare = [](MarskRig& rig) { rig.start(); },
+     .run = [](MarskRig& rig) { return rig.recycler->Initialize(true, false); }},
+    {.name = "Dispense",
+     .exchanges = "7Ks",
+     .prepare =
+         [](MarskRig& rig) {
+           rig.startReady();
+           rig.bench.machine.rejectNext(1);
+         },
+     .run = [](MarskRig& rig) { return rig.recycler->Dispense({10}, false, rig.delivered); },
+     .isDone = [](MarskRig& rig) { return rig.bench.notesInSlot() == 10; }},
+    {.name = "Present",
+     .exchanges = "sEs",
+     .prepare = [](MarskRig& rig) { rig.startReady().Dispense({10}, false, rig.delivered); },
+     .run = [](MarskRig& rig) { return rig.recycler->Present(); },
+     .isDone = [](MarskRig& rig) { return rig.bench.isShutterOpen(); }},
+    {.name = "Reject",
+     .exchanges = "sABs9",
+     .prepare = [](MarskRig& rig) { rig.startReady().Dispense({10}, false, rig.delivered); },
+     .run = [](MarskRig& rig) { return rig.recycler->Reject(); },
+     .isDone = [](MarskRig& rig) { return rig.bench.notesInSlot() == 0; }}};
+INSTANTIATE_TEST_SUITE_P(Codes, MarskFaults, MarskFaults::over(kOperations), MarskFaults::nameOf);
 
 // A process pays and rejects one note after the other until it is killed, each time from the same beginning.
 TEST(MarskKilled, KeepsEachBookingThatWasDone) {
-  Terminal terminal(128);
-  terminal.startReady();
+  MarskRig rig(128);
+  rig.startReady();
   auto* shared = ::mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   auto& booked = *new (shared) std::atomic<int>;
-  const auto copies = terminal.bench.root / "copies";
+  const auto copies = rig.bench.root / "copies";
   std::filesystem::create_directories(copies);
   for (int round = 0; round < 50; ++round) {
     booked = 0;
     const pid_t child = ::fork();
     while (child == 0) {
-      terminal.recycler->Dispense({1}, false, terminal.delivered);
-      terminal.recycler->Reject();
+      rig.recycler->Dispense({1}, false, rig.delivered);
+      rig.recycler->Reject();
       ++booked;
     }
     while (booked == 0) ::usleep(100);
@@ -484,7 +381,7 @@ TEST(MarskKilled, KeepsEachBookingThatWasDone) {
     ::kill(child, SIGKILL);
     ::waitpid(child, nullptr, 0);
 
-    std::filesystem::copy_file(terminal.file(), copies / terminal.file().filename(),
+    std::filesystem::copy_file(rig.file(), copies / rig.file().filename(),
                                std::filesystem::copy_options::overwrite_existing);
     OperationRecord record(copies);
     ASSERT_EQ(record.load({}), OperationRecord::Load::kKept);
@@ -498,39 +395,39 @@ TEST(MarskKilled, KeepsEachBookingThatWasDone) {
 
 // Status and record are read all the while; for the thread sanitizer.
 TEST(MarskAsked, WhileItPays) {
-  Terminal terminal(128);
-  terminal.startReady();
+  MarskRig rig(128);
+  rig.startReady();
   auto asked = std::async(std::launch::async, [&] {
     for (int i = 0; i < 200; ++i) {
-      terminal.record();
-      terminal.recycler->GetErrorCode();
-      terminal.status();
+      rig.record();
+      rig.recycler->GetErrorCode();
+      rig.status();
     }
   });
   for (int round = 0; round < 30; ++round) {
-    EXPECT_EQ(terminal.recycler->Dispense({1}, false, terminal.delivered), 0);
-    EXPECT_EQ(terminal.recycler->Reject(), 0);
+    EXPECT_EQ(rig.recycler->Dispense({1}, false, rig.delivered), 0);
+    EXPECT_EQ(rig.recycler->Reject(), 0);
   }
   asked.get();
-  EXPECT_EQ(terminal.differences(), "");
+  EXPECT_EQ(rig.differences(), "");
 }
 
 // Cassette B holds EUR.
 TEST(MarskCurrencies, APayoutHasThatOfItsNotes) {
-  Terminal terminal(128);
-  terminal.bench.machine.with([](marsk::State& state) {
+  MarskRig rig(128);
+  rig.bench.machine.with([](marsk::State& state) {
     state.kinds[1] = {"EUR", {2, 2, 1}, 50};
     state.record.setNoteList(1, {state.kinds[1].code});
   });
-  terminal.bench.machine.fill(1, 1000);
-  terminal.bench.afterCommand = [](char mi, DEV_RESP& response) {
+  rig.bench.machine.fill(1, 1000);
+  rig.bench.afterCommand = [](char mi, DEV_RESP& response) {
     if (mi == 'V') response.data.at(76 + 2219) = 2;  // its nation
   };
-  terminal.startReady();
+  rig.startReady();
   const auto currency = [&](const NoteCounts& notes) {
-    EXPECT_EQ(terminal.recycler->Dispense(notes, false, terminal.delivered), 0);
-    EXPECT_EQ(terminal.record()->presented.currency, terminal.delivered.currency);
-    return std::string(terminal.delivered.currency.view());
+    EXPECT_EQ(rig.recycler->Dispense(notes, false, rig.delivered), 0);
+    EXPECT_EQ(rig.record()->presented.currency, rig.delivered.currency);
+    return std::string(rig.delivered.currency.view());
   };
   EXPECT_EQ(currency({1}), "USD");
   EXPECT_EQ(currency({0, 1}), "EUR");
@@ -540,15 +437,15 @@ TEST(MarskCurrencies, APayoutHasThatOfItsNotes) {
 TEST(MarskKinds, EndWithEqualTables) {
   std::string tables[2];
   for (const int codes : {40, 128}) {
-    Terminal terminal(codes);
-    terminal.startReady();
-    terminal.bench.machine.rejectNext(2);
-    terminal.recycler->Dispense({10, 3}, false, terminal.delivered);
-    terminal.recycler->Present();
-    terminal.bench.machine.takeNotes();
-    terminal.recycler->CloseShutter(0, false, false);
-    terminal.recycler->Ready();
-    const auto record = terminal.record();
+    MarskRig rig(codes);
+    rig.startReady();
+    rig.bench.machine.rejectNext(2);
+    rig.recycler->Dispense({10, 3}, false, rig.delivered);
+    rig.recycler->Present();
+    rig.bench.machine.takeNotes();
+    rig.recycler->CloseShutter(0, false, false);
+    rig.recycler->Ready();
+    const auto record = rig.record();
     for (const auto& unit : record->physicalUnits)
       tables[codes == 128] +=
           formatted("%s %d %d %d %d %d %d\n", unit.szPositionName.view(), unit.ulCount, unit.ulCashInCount,

@@ -2,11 +2,10 @@
 // command. Then answers get damaged on their way. Ends with 1 as soon as a step answers otherwise than told.
 #include <fmt/core.h>
 
-#include <cstdlib>
-
 #include "QelUSBDevCommDLL30/dev_comm.h"
 #include "platform/bytes.h"
 #include "platform/dynamic_library.h"
+#include "platform/testing/chapter.h"
 #include "platform/testing/test_root.h"
 #include "platform/text.h"
 #include "simulator/marsk/marsk.h"
@@ -16,14 +15,7 @@ namespace {
 
 constexpr const char* kDevice = "qel GVorn";
 
-void expect(bool asTold, const std::string& what) {
-  fmt::print("  {} {}\n", asTold ? "✓" : "✗", what);
-  if (!asTold) std::exit(1);
-}
-
-}  // namespace
-
-int main() {
+void exchange() {
   const TestRoot root;
   SimulatedMarsk marsk;
   UsbEndpoint endpoint(marsk);
@@ -61,3 +53,7 @@ int main() {
   expect(run() == kDevDone, "the next command works again");
   disconnect(kDevice);
 }
+
+}  // namespace
+
+int main() { return tellChapter(exchange); }

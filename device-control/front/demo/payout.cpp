@@ -2,31 +2,15 @@
 // Ends with 1 as soon as a step answers otherwise than told.
 #include <fmt/core.h>
 
-#include <cstdlib>
-#include <thread>
-
 #include "device-control/front/testing/terminal.h"
 #include "device-control/recycler/testing/marsk_settings.h"
 #include "device-control/recycler/testing/simulated_bus.h"
+#include "platform/testing/chapter.h"
 #include "platform/testing/test_root.h"
 
 using Json = ServiceClient::Json;
 
 namespace {
-
-class Failed : public std::exception {};
-
-void expect(bool asTold, const std::string& what) {
-  fmt::print("  {} {}\n", asTold ? "✓" : "✗", what);
-  std::fflush(stdout);
-  if (!asTold) throw Failed();  // the programs started here end on the way out
-}
-
-Terminal connected() {
-  for (int i = 0; i < 2000; ++i, std::this_thread::sleep_for(std::chrono::milliseconds(5)))
-    if (Terminal client("Vorn"); client) return client;
-  return Terminal("Vorn");
-}
 
 int notesIn(const Json& unit) { return unit["ulCount"].get<int>(); }
 
@@ -51,7 +35,7 @@ void payOut() {
   const SimulatedBus bus;
   expect(bus.tell("heal") == "done", "a simulated recycler is on the bus");
   Program service(Program::folder() / "QelVorn", {"SERVICE:Vorn"});
-  Terminal terminal = connected();
+  Terminal terminal = Terminal::connected("Vorn");
 
   fmt::print("An application opens the service\n");
   expect(terminal.open() == 0, "it is open");
@@ -81,12 +65,4 @@ void payOut() {
 
 }  // namespace
 
-int main() try {
-  payOut();
-  return 0;
-} catch (const Failed&) {
-  return 1;
-} catch (const std::exception& error) {
-  fmt::print("  ✗ {}\n", error.what());
-  return 1;
-}
+int main() { return tellChapter(payOut); }

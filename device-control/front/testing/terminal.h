@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "device-control/front/testing/service_client.h"
@@ -11,6 +12,13 @@ class Terminal : public ServiceClient {
  public:
   using ServiceClient::ServiceClient;
   using Words = std::vector<std::string>;
+
+  // Waits for a service that has just been started.
+  static Terminal connected(const std::string& service) {
+    for (int i = 0; i < 2000; ++i, std::this_thread::sleep_for(std::chrono::milliseconds(5)))
+      if (Terminal client(service); client) return client;
+    return Terminal(service);
+  }
 
   int result(int command, const Json& in = nullptr, int timeout = 0) {
     out = nullptr;
