@@ -6,8 +6,12 @@
 #pragma once
 
 #include "device-control/recycler/data/bill_recycler.h"
+#include "device-control/recycler/operations/capabilities.h"
+#include "device-control/recycler/operations/connection.h"
 #include "device-control/recycler/operations/dispense.h"
 #include "device-control/recycler/operations/initialise.h"
+#include "device-control/recycler/operations/note_type_list.h"
+#include "device-control/recycler/operations/present_status.h"
 
 class CMarsk : public IBillRecycler {
  public:
@@ -15,90 +19,100 @@ class CMarsk : public IBillRecycler {
   CMarsk(CQelVornProperty& options, ExtraValues& extraValues, const DevCommEntries& entries);
   ~CMarsk() override;
 
+  // Connection, start and status.
   int ConnectDevice() override;
   int DisconnectDevice() override;
   int Initialize(bool update, bool toStacker) override;
+  int ConfigureCashUnit(bool toStacker) override;
+  void SetFullInitialize() override;
   int GetDeviceStatus(DEVICESTATUS& status) override;
+  std::string GetErrorCode() override;
+  bool IsCommandBlocked() override;
+  void AddStatusFlags(std::uint8_t bits) override;
+  std::uint8_t GetStatusFlags() override;
   void GetConfiguration(DEVICECAPS& capabilities) override;
+  bool IsFirmwareVersionAtLeast(std::string_view version) override;
   void GetOperationInfo(OPERATIONINFO& record) override;
-  int GetCheckChangedCashUnitInfo(const DEVICESTATUS& status) override;
-  int GetCashUnitInformation() override;
-  int SetCashUnitInformation(Service, const LogicalUnits&, bool) override;
-  bool UpdateCashUnitChangeMask(Service, const LogicalUnits&) override;
+  void GetAllNoteType(NoteTypes& types) override;
+  int SetAllNoteType(const NoteTypes& types) override;
+  void EmptyOperation() override;
 
+  // Payout.
   int Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered) override;
-  int Count() override;
   int Present() override;
-  int Reject() override;
-  int Retract(const RetractRequest&) override;
+  int Calibrate(std::uint16_t step) override;
+  int PrepareDispense() override;
+  int Ready() override;
+  int ReadyDirect(std::uint8_t option) override;
+  void BeginCommand(int command) override;
+  void SetPresentStatus(int state, bool clear) override;
+  void SetTransactionValues(const Currency& currency) override;
+  int Count() override;
+  int OpenSafeDoor() override;
+
+  // Shutters.
   int OpenShutter(std::uint16_t position, bool adjustError) override;
   int CloseShutter(std::uint16_t position, bool closeByMode, bool checkOuter) override;
-  int OpenOutterShutterCheck() override;
   int OpenShutterCheck() override;
-  int OpenSafeDoor() override;
-  int Calibrate(std::uint16_t step) override;
-  int Reset(std::uint8_t, std::uint16_t, const RetractRequest&) override;
-  int TestCashUnit(const RetractRequest&, std::span<bool>, bool&) override;
-  int StartExchange(std::span<const std::uint16_t>) override;
-  int EndExchange(Service, const LogicalUnits&) override;
+  int OpenOutterShutterCheck() override;
+  int ResetOutterShutter() override;
+  ShutterState GetShutterStatus(Shutter shutter) override;
+  bool IsShutterCloseRequired() override;
+  bool CashInSkewNote(int type) override;
 
+  // Recovery.
+  int Reject() override;
+  int Retract(const RetractRequest&) override;
+  int Reset(std::uint8_t, std::uint16_t, const RetractRequest&) override;
+  bool SetNotSaveFsnIfError(bool flag) override;
+
+  // Cash-in.
   int CashInStart(bool) override;
   int CashIn(NOTENUMBERLIST&, bool) override;
   int CashInEnd() override;
   int CashInRollBack() override;
-  bool CashInSkewNote(int type) override;
-
+  void SetCashInStatus(int, int) override;
+  bool SetCashInLimit(int, const Currency&, std::uint32_t) override;
+  void SetOperationState(std::uint16_t) override;
+  bool GetRecoveryState() override;
   bool GetP6EventState() override;
-  bool IsShutterCloseRequired() override;
+  int GetP6Info(std::vector<LevelNotes>&) override;
+  int ExecuteAutoRecovery4CashIn() override;
+  void RequestReady() override;
+  bool IsSupportCheckShutter4Count() override;
+
+  // Units.
+  bool HasUnitTables() override;
+  int GetCashUnitInformation() override;
+  int GetCheckChangedCashUnitInfo(const DEVICESTATUS&) override;
   bool IsReplenishSupported() override;
   bool IsExtendedInputSupported(bool anyFirmware) override;
-  bool IsCommandBlocked() override;
-
-  void GetAllNoteType(NoteTypes& types) override;
-  int SetAllNoteType(const NoteTypes& types) override;
-  int GetP6Info(std::vector<LevelNotes>&) override;
-  int GetP6Signature(int, int, P6Signature&) override;
-  int GetItemInfo(const ItemRequest&, std::uint16_t&, std::string&, P6Signature&) override;
-  int GetItemInfoLevels(std::vector<LevelNotes>&) override;
+  int SetCashUnitInformation(Service, const LogicalUnits&, bool) override;
+  bool UpdateCashUnitChangeMask(Service, const LogicalUnits&) override;
+  int StartExchange(std::span<const std::uint16_t>) override;
+  int EndExchange(Service, const LogicalUnits&) override;
+  int TestCashUnit(const RetractRequest&, std::span<bool>, bool&) override;
   int ConfigureCashInUnit(int, int, std::span<const std::uint16_t>) override;
-  int CreateP6Signature(P6Signature&) override;
-
-  int PrepareDispense() override;
-  int Ready() override;
-  int ReadyDirect(std::uint8_t option) override;
   int Takeup(NoteCounts&, NoteCounts&, TakenNotes&, bool) override;
 
-  void SetCashInStatus(int, int) override;
-  void SetPresentStatus(int state, bool clear) override;
-  void SetTransactionValues(const Currency& currency) override;
-  std::string GetErrorCode() override;
-  void EmptyOperation() override {}
-  int ConfigureCashUnit(bool toStacker) override;
-  bool SetCashInLimit(int, const Currency&, std::uint32_t) override;
-  void BeginCommand(int command) override;
-
+  // Serial numbers.
+  void ResetSerialInfoFile(int) override;
+  int GetItemInfo(const ItemRequest&, std::uint16_t&, std::string&, P6Signature&) override;
+  int GetItemInfoLevels(std::vector<LevelNotes>&) override;
   int GetCashinfoTransinfo(const CashInfoTransQuery&, std::vector<CashInfoRow>&) override;
   int GetCashinfoSn(const CashInfoSnQuery&, std::vector<CashInfoRow>&) override;
   int SetTransInfo(const TransactionInfo&) override;
-  void SetOperationState(std::uint16_t refusedNotes) override;
-  bool SetNotSaveFsnIfError(bool flag) override;
-  bool IsFirmwareVersionAtLeast(std::string_view version) override;
+
+  // Bill checker and firmware.
+  int GetP6Signature(int, int, P6Signature&) override;
+  int CreateP6Signature(P6Signature&) override;
   int ReadEEPROM(std::string&, std::string&) override;
   int GetTibrantSerialNo(std::string&) override;
-  void AddStatusFlags(std::uint8_t bits) override;
-  std::uint8_t GetStatusFlags() override;
-  int ResetOutterShutter() override;
-  bool GetRecoveryState() override;
-  int ExecuteAutoRecovery4CashIn() override;
-  bool IsSupportCheckShutter4Count() override;
-
-  ShutterState GetShutterStatus(Shutter shutter) override;
-  void ResetSerialInfoFile(int kind) override;
-  void SetFullInitialize() override;
-  bool HasUnitTables() override;
-  void RequestReady() override;
 
  private:
+  // Takes the gate, traces the call and gives what `operation` gives.
+  template <class Operation>
+  auto gated(std::string_view name, Operation operation);
   int unavailable(std::string_view operation) const;
   bool isRefused(std::string_view operation) const;
 
@@ -109,11 +123,17 @@ class CMarsk : public IBillRecycler {
   CashUnits units_;
   CQelDevCommWrapper link_;
   CommandRunner runner_;
+  const Context context_{host_, device_, units_, runner_};
+
   ControlCommands control_;
   SystemInfo system_;
   DispenseCommands dispenseCommands_;
 
   OperationState state_;
+  Connection connection_;
+  Capabilities capabilities_;
+  NoteTypeList noteTypes_;
+  PresentStatus presentStatus_;
   DeviceStatus status_;
   UnitChecks checks_;
   Shutters shutters_;

@@ -51,11 +51,11 @@ InitialInfo settingsOf(const CQelVornProperty& options) {
 
 }  // namespace
 
-ControlCommands::ControlCommands(CommandRunner& runner)
-    : host_(runner.host()),
-      runner_(runner),
-      device_(runner.device()),
-      units_(runner.units()),
+ControlCommands::ControlCommands(const Context& context)
+    : host_(context.host),
+      runner_(context.runner),
+      device_(context.facts),
+      units_(context.units),
       sensorLog_(host_),
       info_(settingsOf(host_.options)) {}
 

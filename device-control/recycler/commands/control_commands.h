@@ -4,13 +4,11 @@
 
 #include "device-control/recycler/commands/sensor_log.h"
 #include "device-control/recycler/data/initial_info.h"
-#include "device-control/recycler/link/command_runner.h"
+#include "device-control/recycler/link/context.h"
 
 class ControlCommands {
  public:
-  explicit ControlCommands(CommandRunner& runner);
-
-  CommandRunner& runner() const { return runner_; }
+  explicit ControlCommands(const Context& context);
 
   int readSensors(SensorRecord& sensors);
 

@@ -22,12 +22,8 @@ void addCurrency(Currency& currency, const LCUINFO& unit) {
 
 }  // namespace
 
-DispenseCommands::DispenseCommands(ControlCommands& control, const InfoFiles& files)
-    : host_(control.runner().host()),
-      runner_(control.runner()),
-      control_(control),
-      units_(runner_.units()),
-      files_(files) {}
+DispenseCommands::DispenseCommands(const Context& context, ControlCommands& control, const InfoFiles& files)
+    : host_(context.host), runner_(context.runner), control_(control), units_(context.units), files_(files) {}
 
 int DispenseCommands::readyDispense() {
   auto body = runner_.bodyWithSpeed(commands::kReadyDispense);

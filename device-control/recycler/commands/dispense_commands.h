@@ -21,9 +21,7 @@ struct DispenseOutcome {
 
 class DispenseCommands {
  public:
-  DispenseCommands(ControlCommands& control, const InfoFiles& files);
-
-  ControlCommands& control() const { return control_; }
+  DispenseCommands(const Context& context, ControlCommands& control, const InfoFiles& files);
 
   int readyDispense();
   DispenseOutcome dispense(const DispenseOrder& order);

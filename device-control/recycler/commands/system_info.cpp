@@ -64,12 +64,12 @@ const char* nameOf(SecureChannel channel) {
 
 }  // namespace
 
-SystemInfo::SystemInfo(CommandRunner& runner, CQelDevCommWrapper& link, DeviceFacts& device)
-    : host_(runner.host()),
-      runner_(runner),
+SystemInfo::SystemInfo(const Context& context, CQelDevCommWrapper& link)
+    : host_(context.host),
+      runner_(context.runner),
       link_(link),
-      device_(device),
-      units_(runner.units()),
+      device_(context.facts),
+      units_(context.units),
       currencies_(currenciesFrom(bcConfigText("Currency"))),
       rejectNotes_(rejectNotesFrom(bcConfigText("RejectNotes"))) {}
 

@@ -4,12 +4,12 @@
 #include <atomic>
 #include <utility>
 
-#include "device-control/recycler/link/command_runner.h"
+#include "device-control/recycler/link/context.h"
 #include "device-control/recycler/rules/configured_lists.h"
 
 class SystemInfo {
  public:
-  SystemInfo(CommandRunner& runner, CQelDevCommWrapper& link, DeviceFacts& device);
+  SystemInfo(const Context& context, CQelDevCommWrapper& link);
 
   // Once the record is loaded. `newRecord`: the device's counters start at zero, too.
   void begin(bool newRecord);

@@ -50,9 +50,6 @@ class CommandRunner {
   bool poll(SensorRecord& sensors);  // false: no answer
 
   ReplyWords lastWords() const;  // of the last operation reply
-  Host& host() const { return host_; }
-  CashUnits& units() const { return units_; }
-  const DeviceFacts& device() const { return device_; }
 
   std::uint8_t statusFlags() const { return statusFlags_; }
   void addStatusFlags(std::uint8_t bits) { statusFlags_ |= bits; }

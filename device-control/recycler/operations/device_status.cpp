@@ -3,11 +3,14 @@
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
-DeviceStatus::DeviceStatus(ControlCommands& control, OperationState& state)
-    : host_(control.runner().host()),
-      runner_(control.runner()),
+DeviceStatus::DeviceStatus(const Context& context, CQelDevCommWrapper& link, ControlCommands& control,
+                           OperationState& state)
+    : host_(context.host),
+      runner_(context.runner),
+      device_(context.facts),
+      link_(link),
       control_(control),
-      units_(runner_.units()),
+      units_(context.units),
       state_(state),
       unknownNotes_(host_.options.IsUnknownDetected()) {}
 
@@ -17,6 +20,16 @@ ShutterState DeviceStatus::innerShutter() {
   SensorRecord sensors;
   if (control_.readSensors(sensors) != 0) return kShutterUnknown;
   return sensors.innerShutterOpen() ? kShutterOpen : kShutterClosed;
+}
+
+std::string DeviceStatus::errorCode() const {
+  const auto flags = runner_.statusFlags();
+  if (host_.options.GetUseLogicalUTCError() != 0) {
+    if (flags & kUtcError) return "9591200";
+  } else if (host_.options.IsHWErrorIfCSTChange() && flags & kCassettesChanged) {
+    return "9510A00";
+  }
+  return link_.GetErrorCode();
 }
 
 DeviceStatus::Result DeviceStatus::read(DEVICESTATUS& status) {
@@ -62,7 +75,7 @@ void DeviceStatus::judgeNotes(const SensorRecord& sensors, DEVICESTATUS& status)
   status.stackerItems = held ? 1 : 4;
 
   // The last of these four sensors belong to the last cassettes: where those aren't fitted, they tell nothing.
-  const int fitted = 0x0F >> (kCassettes - runner_.device().get().cassettes);
+  const int fitted = 0x0F >> (kCassettes - device_.get().cassettes);
   const bool inPath = words.jam & 0x80 || sensors.any(0, 0x0E) || sensors.any(1, 0x0C) || sensors.any(8, 0x03) ||
                       sensors.any(27, 0x6C) || sensors.any(3, 0x1C) || sensors.any(21, fitted);
   status.output.transport = status.output.transportStatus = inPath;
@@ -112,7 +125,7 @@ std::uint32_t DeviceStatus::abnormalMode(const SensorRecord& sensors) {
   constexpr auto kSettled = std::chrono::seconds(1);
   const auto now = std::chrono::steady_clock::now();
   bool switched = false;
-  if (sensors.any(29, 0x10) && runner_.device().isAtLeast("010806")) {
+  if (sensors.any(29, 0x10) && device_.isAtLeast("010806")) {
     if (polls_.jamSince == decltype(polls_.jamSince)()) polls_.jamSince = now;
     switched = now - polls_.jamSince > kSettled;
   } else {

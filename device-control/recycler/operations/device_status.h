@@ -10,11 +10,12 @@
 
 class DeviceStatus {
  public:
-  DeviceStatus(ControlCommands& control, OperationState& state);
+  DeviceStatus(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, OperationState& state);
 
   enum Result { kWorks = 0, kBlocked = 1, kOffline = 2 };
   Result read(DEVICESTATUS& status);
   ShutterState innerShutter();
+  std::string errorCode() const;  // seven characters; it doesn't ask the device
 
   // Notes that nobody could name stop the device until they are gone.
   bool isBlocked() const;
@@ -35,6 +36,8 @@ class DeviceStatus {
 
   Host& host_;
   CommandRunner& runner_;
+  const DeviceFacts& device_;
+  CQelDevCommWrapper& link_;
   ControlCommands& control_;
   CashUnits& units_;
   OperationState& state_;

@@ -9,10 +9,12 @@ constexpr std::string_view kTag = "CMarsk::Dispense";
 
 }  // namespace
 
-Dispenser::Dispenser(DispenseCommands& commands, Recovery& recovery, Shutters& shutters, UnitChecks& checks,
-                     OperationState& state)
-    : options_(commands.control().runner().host().options),
-      units_(commands.control().runner().units()),
+Dispenser::Dispenser(const Context& context, ControlCommands& control, DispenseCommands& commands, Recovery& recovery,
+                     Shutters& shutters, UnitChecks& checks, OperationState& state)
+    : options_(context.host.options),
+      units_(context.units),
+      runner_(context.runner),
+      control_(control),
       commands_(commands),
       recovery_(recovery),
       shutters_(shutters),
@@ -69,15 +71,29 @@ int Dispenser::Present() {
 int Dispenser::Calibrate(int step) {
   constexpr std::string_view kCalibrateTag = "CMarsk::Calibrate";
   if (options_.GetSeperateDispenseReady() == 0 || (step != 1 && step != 2)) return xfs::kUnsupportedCommand;
-  auto& control = commands_.control();
   int result = 0;
   if (step == 1) {
     result = TraceFailure(kCalibrateTag, "Fail to _ReadyDispense with return=%d", commands_.readyDispense());
     state_.dispensePrepared = result == 0;
     return result;
   }
-  if (!control.runner().lastWords().notesInPath())
-    result = TraceFailure(kCalibrateTag, "Fail to _Ready with return=%d", control.ready(0));
+  if (!runner_.lastWords().notesInPath())
+    result = TraceFailure(kCalibrateTag, "Fail to _Ready with return=%d", control_.ready(0));
   if (result == 0) state_.dispensePrepared = false;
   return result;
+}
+
+int Dispenser::PrepareDispense() {
+  return TraceFailure("CMarsk::PrepareDispense", "Fail to _ReadyDispense with return=%d", commands_.readyDispense());
+}
+
+int Dispenser::Ready() {
+  constexpr Byte kAfterPayout = 129;
+  state_.lastDispensed = {};
+  state_.dispensing = false;
+  return TraceFailure("CMarsk::Ready", "Fail to _Ready with return=%d", control_.ready(kAfterPayout));
+}
+
+void Dispenser::BeginCommand(int command) {
+  if (command / 100 == 3) state_.dispensing = false;
 }

@@ -8,18 +8,23 @@
 
 class Dispenser {
  public:
-  Dispenser(DispenseCommands& commands, Recovery& recovery, Shutters& shutters, UnitChecks& checks,
-            OperationState& state);
+  Dispenser(const Context& context, ControlCommands& control, DispenseCommands& commands, Recovery& recovery,
+            Shutters& shutters, UnitChecks& checks, OperationState& state);
 
   int Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered);
   int Present();
   int Calibrate(int step);
+  int PrepareDispense();
+  int Ready();  // ends a payout
+  void BeginCommand(int command);
 
  private:
   std::optional<DispensePlan> plan(const NoteCounts& requested) const;
 
   const CQelVornProperty& options_;
   CashUnits& units_;
+  CommandRunner& runner_;
+  ControlCommands& control_;
   DispenseCommands& commands_;
   Recovery& recovery_;
   Shutters& shutters_;

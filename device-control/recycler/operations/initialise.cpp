@@ -10,10 +10,11 @@ constexpr std::string_view kTag = "CMarsk::Initialize";
 
 }  // namespace
 
-Initialiser::Initialiser(ControlCommands& control, SystemInfo& system, UnitChecks& checks, DeviceStatus& status,
-                         OperationState& state)
-    : host_(control.runner().host()),
-      runner_(control.runner()),
+Initialiser::Initialiser(const Context& context, ControlCommands& control, SystemInfo& system, UnitChecks& checks,
+                         DeviceStatus& status, OperationState& state)
+    : host_(context.host),
+      device_(context.facts),
+      runner_(context.runner),
       control_(control),
       system_(system),
       checks_(checks),
@@ -24,7 +25,7 @@ int Initialiser::Initialize(bool update, bool toStacker) {
   if (update) {
     const int configured = TraceFailure(kTag, "Fail to ConfigureCashInit with return=%d", ConfigureCashInit());
     // A test version, or a unit without firmware: it may still move.
-    const auto facts = runner_.device().get();
+    const auto facts = device_.get();
     const bool goesOn = facts.mainVersion.starts_with('D') || facts.recyclingUnitVersion.starts_with('D') ||
                         facts.recyclingUnitVersion.starts_with("VXXXXXX");
     if (configured != 0 && (!goesOn || configured == xfs::kUnsupportedCommand)) return configured;

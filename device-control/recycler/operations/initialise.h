@@ -7,8 +7,8 @@
 
 class Initialiser {
  public:
-  Initialiser(ControlCommands& control, SystemInfo& system, UnitChecks& checks, DeviceStatus& status,
-              OperationState& state);
+  Initialiser(const Context& context, ControlCommands& control, SystemInfo& system, UnitChecks& checks,
+              DeviceStatus& status, OperationState& state);
 
   int Initialize(bool update, bool toStacker);
   int ConfigureCashUnit(bool toStacker);
@@ -22,6 +22,7 @@ class Initialiser {
   int recoverBeforeConfiguration(bool toStacker);
 
   Host& host_;
+  const DeviceFacts& device_;
   CommandRunner& runner_;
   ControlCommands& control_;
   SystemInfo& system_;

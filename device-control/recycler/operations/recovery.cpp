@@ -10,12 +10,8 @@ using Kind = ControlCommands::InitialiseKind;
 
 }  // namespace
 
-Recovery::Recovery(DispenseCommands& dispense, OperationState& state)
-    : host_(dispense.control().runner().host()),
-      runner_(dispense.control().runner()),
-      control_(dispense.control()),
-      dispense_(dispense),
-      state_(state) {}
+Recovery::Recovery(const Context& context, ControlCommands& control, DispenseCommands& dispense, OperationState& state)
+    : host_(context.host), runner_(context.runner), control_(control), dispense_(dispense), state_(state) {}
 
 int Recovery::Reject() {
   const auto& options = host_.options;

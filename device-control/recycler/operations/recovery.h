@@ -6,7 +6,7 @@
 
 class Recovery {
  public:
-  Recovery(DispenseCommands& dispense, OperationState& state);
+  Recovery(const Context& context, ControlCommands& control, DispenseCommands& dispense, OperationState& state);
 
   int Reject();
 

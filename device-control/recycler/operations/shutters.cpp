@@ -3,8 +3,13 @@
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
-Shutters::Shutters(ControlCommands& control, DeviceStatus& status, OperationState& state)
-    : host_(control.runner().host()), runner_(control.runner()), control_(control), status_(status), state_(state) {}
+Shutters::Shutters(const Context& context, ControlCommands& control, DeviceStatus& status, OperationState& state)
+    : host_(context.host),
+      device_(context.facts),
+      runner_(context.runner),
+      control_(control),
+      status_(status),
+      state_(state) {}
 
 int Shutters::open(std::uint16_t position, bool adjustError) {
   if (position & 0xFF) {
@@ -33,7 +38,7 @@ bool Shutters::isOpen() {
 
 int Shutters::judgeOpen(int result) {
   constexpr std::string_view kTag = "CMarsk::AdjustShutterError";
-  const bool tellsMoves = runner_.device().isAtLeast("011105");
+  const bool tellsMoves = device_.isAtLeast("011105");
   if (tellsMoves) TraceAlways(kTag, "### b22 [%d]", runner_.lastWords().shutterMoved());
   if (result == 0) return 0;
 
@@ -74,14 +79,12 @@ int Shutters::close(std::uint16_t position, bool byMode) {
 
 int Shutters::checkBeforeDispense() {
   const auto check = host_.options.GetVornShutterOpenCheck();
-  if (check == 0 || !runner_.device().isAtLeast("011014")) return 0;
+  if (check == 0 || !device_.isAtLeast("011014")) return 0;
   return TraceFailure("CMarsk::OpenShutterCheck", "Fail to _CloseShutter with return=%d",
                       control_.closeShutter(0, static_cast<Byte>(check), true));
 }
 
-bool Shutters::isCloseRequired() const {
-  return runner_.device().get().extendedClose && runner_.lastWords().closeRequired();
-}
+bool Shutters::isCloseRequired() const { return device_.get().extendedClose && runner_.lastWords().closeRequired(); }
 
 bool Shutters::hasSkewedNote(int type) {
   SensorRecord sensors;

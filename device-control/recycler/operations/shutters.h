@@ -6,7 +6,7 @@
 
 class Shutters {
  public:
-  Shutters(ControlCommands& control, DeviceStatus& status, OperationState& state);
+  Shutters(const Context& context, ControlCommands& control, DeviceStatus& status, OperationState& state);
 
   int open(std::uint16_t position, bool adjustError);
   bool isOpen();
@@ -19,6 +19,7 @@ class Shutters {
   int judgeOpen(int result);
 
   Host& host_;
+  const DeviceFacts& device_;
   CommandRunner& runner_;
   ControlCommands& control_;
   DeviceStatus& status_;

@@ -3,6 +3,7 @@
 #include "device-control/recycler/data/record_trace.h"
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/unit_lookup.h"
+#include "device-control/recycler/units/rule_options.h"
 #include "device-control/support/vorn_trace.h"
 
 namespace {
@@ -97,4 +98,10 @@ bool UnitChecks::haveCassettesChanged() const {
   }
   TraceAlways(kTag, "ERR_ACT_LOGICAL_RC_ERROR is cleared!");
   return false;
+}
+
+int UnitChecks::followChangedUnits() const {
+  const auto& options = host_.options;
+  if (options.IsEnableChangeCashUnitInfo() || !hasExtendedInput(options, device_)) return 0;
+  return static_cast<int>(options.GetCuMANIPIfPCUMiss());
 }

@@ -72,6 +72,12 @@ void CashUnits::mapUnits(OPERATIONINFO& record) const {
   ::mapUnits(Service::Cdm, record.physicalUnits, record.noteTypes, options, record.cdmUnits);
 }
 
+OPERATIONINFO CashUnits::mappedRecord() const {
+  const auto record = record_.access();
+  mapUnits(*record);
+  return *record;
+}
+
 void CashUnits::setRetractArea(std::uint32_t area) {
   const auto record = record_.access();
   inoperable_.setRetractArea(area);

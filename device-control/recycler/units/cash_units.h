@@ -35,6 +35,7 @@ class CashUnits {
   void setRetractArea(std::uint32_t area);     // where the next reply's notes went
 
   OperationRecord& record() const { return record_; }
+  OPERATIONINFO mappedRecord() const;  // a copy, its logical tables up to date
   PhysicalUnits table() const { return record_.access()->physicalUnits; }
 
  private:

@@ -1,0 +1,12 @@
+// What the commands and operations of the recycler all work with. CMarsk owns the parts and lends them in this one
+// struct; whatever else a class needs stands in its constructor.
+#pragma once
+
+#include "device-control/recycler/link/command_runner.h"
+
+struct Context {
+  Host& host;
+  DeviceFacts& facts;
+  CashUnits& units;
+  CommandRunner& runner;
+};

@@ -1,0 +1,19 @@
+#include "device-control/recycler/operations/present_status.h"
+
+void PresentStatus::set(int state, bool clear) {
+  const auto record = record_.access();
+  if (clear) {
+    const auto currency = record->presented.currency;
+    record->presented = {};
+    record->presented.currency = currency;
+    record->presented.counts.count = record->cdmUnits.units.size();
+  }
+  record->presentState = state;
+  record.commit();
+}
+
+void PresentStatus::setCurrency(const Currency& currency) {
+  const auto record = record_.access();
+  record->presented.currency = currency;
+  record.commit();
+}
