@@ -24,7 +24,7 @@ constexpr Byte kLastSequenceId = 127, kSequencePlace = 7;
 constexpr Byte kSealed = 0xEE;  // how a device with a session of an earlier host answers a plain command
 
 // "1fc9", also with 0x before it; 0 for other text.
-std::uint16_t hexNumber(std::string_view text) {
+std::uint16_t idFrom(std::string_view text) {
   const bool prefixed = text.starts_with("0x") || text.starts_with("0X");
   return static_cast<std::uint16_t>(numberFrom((prefixed ? "" : "0x") + std::string(text)).value_or(0));
 }
@@ -33,7 +33,7 @@ std::uint16_t hexNumber(std::string_view text) {
 
 bool UsbLink::open() {
   const auto& settings = CTmDataModel::GetInstance()->usbSettings;
-  const UsbId id{hexNumber(settings.GetVID(device_)), hexNumber(settings.GetPID(device_))};
+  const UsbId id{idFrom(settings.GetVID(device_)), idFrom(settings.GetPID(device_))};
   port_ = UsbPort::open(device_, {&id, id.vendor != 0 ? 1u : 0u}, failure_);
   if (!port_) return false;
   readSettings();

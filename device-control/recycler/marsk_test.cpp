@@ -49,9 +49,9 @@ INSTANTIATE_TEST_SUITE_P(Codes, Marsk, testing::Values(40, 128));
 TEST_P(Marsk, RepliesLieWhereBothSidesExpectThem) {
   startReady();
   const auto send = [&](const CommandRow& row, std::initializer_list<std::pair<std::size_t, int>> fields) {
-    CommandBody body(row);
-    for (const auto& [place, value] : fields) body.put(place, 2, value);
-    const DEV_CMD command{.bulkMi = static_cast<Byte>(row.mi), .data = body.bytes()};
+    auto data = commandData(row.mi, std::vector<Byte>(row.size));
+    for (const auto& [place, value] : fields) putNumber(data, place, 2, value);
+    const DEV_CMD command{.bulkMi = static_cast<Byte>(row.mi), .data = data};
     DEV_RESP response;
     bench.entries().ExecuteCommand("qel GVorn", &command, 1000, &response);
     return response.data;

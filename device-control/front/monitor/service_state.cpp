@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "device-control/recycler/rules/unit_lookup.h"
+
 namespace {
 
 enum { kGood = 0, kSome = 1, kNone = 2 };
-
-bool isUsable(int status) { return status < kUnitInoperative && status != kUnitFull; }
 
 }  // namespace
 

@@ -66,9 +66,7 @@ int ControlCommands::readSensors(SensorRecord& sensors) {
 }
 
 int ControlCommands::getInitialInfo() {
-  CommandBody body(commands::kGetInitialInfo);
-  body[4] = 1;
-  const auto answer = runner_.run(commands::kGetInitialInfo, body);
+  const auto answer = runner_.run(commands::kGetInitialInfo, {.always1 = 1});
   if (answer.code != 0) return answer.code;
   const auto codes = answer.form.codes;
   const auto held = InitialInfo::decode(answer.from(12), codes);
@@ -94,13 +92,9 @@ int ControlCommands::setInitialInfo(const InitialInfo& info) {
   if (device.form.codes == 128) info_.tail.checksDispenseRejects = static_cast<Byte>(options.GetCheckDispReject());
   TraceInitialInfo(kTag, "#INITIALINFO:", info_);
 
-  const auto record = info_.encode(device.form.codes);
-  auto row = commands::kSetInitialInfo;
-  row.size = 9 + record.size();
-  CommandBody body(row);
-  body[4] = 1;
-  body.put(5, record);
-  const auto answer = runner_.run(row, body);
+  auto list = info_.encode(device.form.codes);
+  list.resize(list.size() + sizeof(EmptyBody));
+  const auto answer = runner_.run(commands::kSetInitialInfo, {.always1 = 1}, list);
   infoTaken_ = answer.code == 0;
   if (answer.code != 0) return answer.code;
 
@@ -114,10 +108,7 @@ int ControlCommands::setInitialInfo(const InitialInfo& info) {
 }
 
 int ControlCommands::resetUnits(std::uint16_t units, std::uint16_t cashIn) {
-  CommandBody body(commands::kResetUnits);
-  body.put(4, 2, units | 0xC0u);
-  body.put(6, 2, cashIn);
-  return runner_.run(commands::kResetUnits, body).code;
+  return runner_.run(commands::kResetUnits, {.units = units | 0xC0, .cashIn = cashIn}).code;
 }
 
 int ControlCommands::initialise(InitialiseKind kind, bool toStacker) {
@@ -125,11 +116,11 @@ int ControlCommands::initialise(InitialiseKind kind, bool toStacker) {
   auto row = commands::kInitialise;
   // Its first answer tells nothing about movements: who moved the notes is unknown.
   if (!initialised_) row.booking = Booking::OnError;
-  auto body = runner_.bodyWithSpeed(row);
-  body[6] = static_cast<Byte>(kind);
-  body.put(7, bytesOf(std::string_view(timeText())));
-  body[21] = toStacker;
-  body[22] = 1;
+  const InitialiseBody body{.motion = runner_.motion(),
+                            .kind = static_cast<Byte>(kind),
+                            .time = Text<14>(timeText()),
+                            .toStacker = toStacker,
+                            .always1 = 1};
   const auto answer = runner_.run(row, body);
   if (!answer.arrived) return answer.code;
   units_.updateStatus(answer.reply().sensors());
@@ -138,9 +129,8 @@ int ControlCommands::initialise(InitialiseKind kind, bool toStacker) {
 }
 
 int ControlCommands::ready(Byte mode) {
-  auto body = runner_.bodyWithSpeed(commands::kReady);
-  body[6] = mode;
-  if (device_.isAtLeast("011111")) body[8] = static_cast<Byte>(host_.options.GetNonPressRC());
+  ReadyBody body{.motion = runner_.motion(), .mode = mode};
+  if (device_.isAtLeast("011111")) body.unpressedCassettes = static_cast<Byte>(host_.options.GetNonPressRC());
   const auto answer = runner_.run(commands::kReady, body);
   if (answer.arrived && answer.form.codes == 128 && hasExtendedInput(host_.options, device_) &&
       !host_.options.GetCuMANIPIfPCUMiss())
@@ -148,17 +138,16 @@ int ControlCommands::ready(Byte mode) {
   return answer.code;
 }
 
-int ControlCommands::stopReady() { return runner_.run(commands::kStopReady, CommandBody(commands::kStopReady)).code; }
+int ControlCommands::stopReady() { return runner_.run(commands::kStopReady, {}).code; }
 
 int ControlCommands::openShutter(bool cashInSide, bool outer, Byte readyByte, bool failureIsError) {
   auto row = commands::kOpenShutter;
   if (!failureIsError) row.marks &= ~(kErrorMarks | kLinkMarks);
-  CommandBody body(row);
-  body[4] = cashInSide;
-  body[5] = outer;
-  body[6] = readyByte;
-  body.put(7, 2, host_.options.GetCSMLampBlinkInterval());
-  const auto answer = moveShutter(row, body);
+  const OpenShutterBody body{.cashInSide = cashInSide,
+                             .outer = outer,
+                             .ready = readyByte,
+                             .lampBlinkInterval = host_.options.GetCSMLampBlinkInterval()};
+  const auto answer = noteShutter(runner_.run(row, body));
   mayHaveOpened_ = !answer.arrived || runner_.lastWords().shutterMoved();
   return answer.code;
 }
@@ -169,28 +158,25 @@ int ControlCommands::closeShutter(std::uint16_t position, Byte openCheck, bool f
   auto row = commands::kCloseShutter;
   if (!failureIsError) row.marks &= ~(kErrorMarks | kLinkMarks);
   if (afterError) row.marks &= ~kErrorMarks;
-  CommandBody body(row);
-  body[4] = static_cast<Byte>(afterError ? 1 : options.GetShutterRetryCount());
-  body[5] = static_cast<Byte>(options.GetShutterWaitTime());
-  body[7] = static_cast<Byte>(options.GetStepOperation4VornShutter());
-  body.put(8, 2, options.GetStepWaitTime4VornShutter());
-  body[10] = device_.get().extendedClose && position > 0xFF;
-  body[11] = static_cast<Byte>(options.GetEnableHandCheck4EP());
-  body[12] = openCheck;
-  return moveShutter(row, body).code;
+  const CloseShutterBody body{.retries = static_cast<Byte>(afterError ? 1 : options.GetShutterRetryCount()),
+                              .waitTime = static_cast<Byte>(options.GetShutterWaitTime()),
+                              .stepOperation = static_cast<Byte>(options.GetStepOperation4VornShutter()),
+                              .stepWaitTime = options.GetStepWaitTime4VornShutter(),
+                              .checksFoldedNotes = device_.get().extendedClose && position > 0xFF,
+                              .checksForHand = static_cast<Byte>(options.GetEnableHandCheck4EP()),
+                              .openCheck = openCheck};
+  return noteShutter(runner_.run(row, body)).code;
 }
 
-Answer ControlCommands::moveShutter(const CommandRow& row, const CommandBody& body) {
-  auto answer = runner_.run(row, body);
+Answer ControlCommands::noteShutter(Answer answer) {
   const bool deviceError = answer.response.result == kResultDeviceError;
   if (answer.arrived || deviceError) shutterFailed_ = deviceError;
   return answer;
 }
 
 int ControlCommands::adjustSensors(Byte mode) {
-  CommandBody body(commands::kAdjustSensor);
-  body[4] = mode;
-  body[5] = static_cast<Byte>(host_.options.GetSysConfigValue("AutoAdjustSensor", 1));
+  const AdjustSensorBody body{.mode = mode,
+                              .automatic = static_cast<Byte>(host_.options.GetSysConfigValue("AutoAdjustSensor", 1))};
   const auto answer = runner_.run(commands::kAdjustSensor, body);
   if (answer.code != 0 || mode != 1) return answer.code;
   const auto hex = [&](std::size_t place) {
@@ -203,10 +189,7 @@ int ControlCommands::adjustSensors(Byte mode) {
 
 int ControlCommands::readOperationLog(Byte kind) {
   constexpr std::size_t kLifeCycle = 56;
-  CommandBody body(commands::kOperationLog);
-  body[4] = 'R';
-  body[5] = kind;
-  const auto answer = runner_.run(commands::kOperationLog, body);
+  const auto answer = runner_.run(commands::kOperationLog, {.action = 'R', .kind = kind});
   const auto log = answer.from(12);
   if (answer.code == 0 && kind == 2 && log.size() >= kLifeCycle)
     host_.extraValues.publish(xfs::kCdmStatus, "MarskLifeCycle", upperCase(hexText(log.first(kLifeCycle))));
@@ -214,8 +197,7 @@ int ControlCommands::readOperationLog(Byte kind) {
 }
 
 int ControlCommands::unitTest(std::span<const Byte, 4> parameters) {
-  CommandBody body(commands::kUnitTest);
-  body[4] = host_.options.IsRecoveryMode();
-  body.put(6, parameters);
+  UnitTestBody body{.recoveryMode = host_.options.IsRecoveryMode()};
+  std::ranges::copy(parameters, body.parameters.begin());
   return runner_.run(commands::kUnitTest, body).code;
 }

@@ -36,7 +36,7 @@ class ControlCommands {
   int unitTest(std::span<const Byte, 4> parameters);
 
  private:
-  Answer moveShutter(const CommandRow& row, const CommandBody& body);
+  Answer noteShutter(Answer answer);
 
   Host& host_;
   CommandRunner& runner_;

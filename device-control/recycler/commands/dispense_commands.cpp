@@ -26,17 +26,14 @@ DispenseCommands::DispenseCommands(const Context& context, ControlCommands& cont
     : host_(context.host), runner_(context.runner), control_(control), units_(context.units), files_(files) {}
 
 int DispenseCommands::readyDispense() {
-  auto body = runner_.bodyWithSpeed(commands::kReadyDispense);
-  body[7] = static_cast<Byte>(host_.options.GetSysConfigValue("UseBMmotor", 0));
+  const ReadyDispenseBody body{.motion = runner_.motion(),
+                               .usesBmMotor = static_cast<Byte>(host_.options.GetSysConfigValue("UseBMmotor", 0))};
   return runner_.run(commands::kReadyDispense, body).code;
 }
 
 int DispenseCommands::present(Byte option) {
   TraceNormal("CMarsk::_Present", "call _Present");
-  CommandBody body(commands::kPresent);
-  body[4] = host_.options.IsRecoveryMode();
-  body[5] = option;
-  return runner_.run(commands::kPresent, body).code;
+  return runner_.run(commands::kPresent, {.recoveryMode = host_.options.IsRecoveryMode(), .option = option}).code;
 }
 
 DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
@@ -52,13 +49,13 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
   const auto& notes = order.notes;
   TraceAlways(kTag, "### Req:A[%d] B[%d] C[%d] D[%d] E[%d]", notes[0], notes[1], notes[2], notes[3], notes[4]);
 
-  auto body = runner_.bodyWithSpeed(commands::kDispense);
-  body[6] = static_cast<Byte>(host_.options.GetSysConfigValue("InvalidNoteArea", 0));
-  body[7] = order.byUnit;
-  for (std::size_t i = 0; i < kCassettes; ++i)
-    for (const std::size_t table : {8, 72}) body.put(table + 2 * i, 2, notes[i]);
-  body[137] = !(host_.options.GetSeperateDispenseReady() && order.prepared);
-  body[138] = order.continuation ? 0x81 : 0;
+  DispenseBody body{.motion = runner_.motion()};
+  body.invalidNoteArea = static_cast<Byte>(host_.options.GetSysConfigValue("InvalidNoteArea", 0));
+  body.byUnit = order.byUnit;
+  std::copy_n(notes.begin(), kCassettes, body.notes.begin());
+  body.notesAgain = body.notes;
+  body.makesReady = !(host_.options.GetSeperateDispenseReady() && order.prepared);
+  body.continuation = order.continuation ? DispenseBody::kNextBundle : 0;
   const auto answer = runner_.run(commands::kDispense, body);
   outcome.code = answer.code;
   if (!answer.arrived) return outcome;
@@ -217,15 +214,15 @@ int DispenseCommands::readNotes(const OperationReply& reply, std::string_view ta
 // To the device's own reject unit.
 int DispenseCommands::dispenseReject() {
   units_.setRetractArea(0);
-  const auto answer = runner_.run(commands::kDispenseReject, runner_.bodyWithSpeed(commands::kDispenseReject));
+  const auto answer = runner_.run(commands::kDispenseReject, {.motion = runner_.motion()});
   if (answer.arrived) readNotes(answer.reply(), "CMarsk::_DispenseReject");
   return answer.code;
 }
 
 int DispenseCommands::retractFromSlot(bool firstAttempt) {
-  auto body = runner_.bodyWithSpeed(commands::kRetractFromSlot);
-  body[6] = firstAttempt;
-  body[7] = static_cast<Byte>(host_.options.GetForgeryControl4Retract());
+  const RetractFromSlotBody body{.motion = runner_.motion(),
+                                 .firstAttempt = firstAttempt,
+                                 .forgeryControl = static_cast<Byte>(host_.options.GetForgeryControl4Retract())};
   const auto answer = runner_.run(commands::kRetractFromSlot, body);
   if (answer.arrived)
     files_.addRejects(readNotes(answer.reply(), "CMarsk::_RetractFromCSM"), answer.reply().rejectStatistics());
@@ -248,11 +245,11 @@ int DispenseCommands::retract(std::uint32_t area, bool flag) {
   if (stacksLevel2) configure(area, 0);
 
   units_.setRetractArea(area);
-  auto body = runner_.bodyWithSpeed(commands::kRetract);
-  body.put(6, 4, area);
-  body[10] = static_cast<Byte>(options.GetSysConfigValue("RetractStoreType", 0));
-  body[11] = flag;
-  body[14] = static_cast<Byte>(options.GetForgeryControl4Retract());
+  const RetractBody body{.motion = runner_.motion(),
+                         .area = area,
+                         .storeType = static_cast<Byte>(options.GetSysConfigValue("RetractStoreType", 0)),
+                         .flag = flag,
+                         .forgeryControl = static_cast<Byte>(options.GetForgeryControl4Retract())};
   const auto answer = runner_.run(commands::kRetract, body);
   if (answer.arrived)
     files_.addRejects(readNotes(answer.reply(), "CMarsk::_Retract"), answer.reply().rejectStatistics());

@@ -78,23 +78,24 @@ void SystemInfo::begin(bool newRecord) {
   otherCurrencies_ = areOtherCurrencies(currencies_, *units_.record().access());
 }
 
-CommandBody SystemInfo::request(bool& signedCounts) const {
+SystemInfoBody SystemInfo::request(bool& signedCounts) const {
   const auto& options = host_.options;
   const auto option = [&](std::string_view name, int otherwise) {
     return static_cast<Byte>(options.GetSysConfigValue(name, otherwise));
   };
   signedCounts = options.GetSysConfigValue("NegativeCountUse", 0) == 1;
-  CommandBody body(commands::kSystemInfo);
-  body[4] = option("CsmStatus", 0);
-  body[5] = option("DispenseStatus", 8);
-  if (options.GetEnableDispense4CountZero()) body[5] &= 0xF7;
-  body[6] = option("CleaningStatus", 1);
-  body[7] = static_cast<Byte>((option("CounterStatus", 55) & 0x7F) | (signedCounts ? 0x80 : 0));
-  body[8] = option("InopStatus", 0);
-  body[9] = 1;
-  body[10] = option("Downgrade", 7);
-  body[11] = option("AutoCheckStatus", 0);
-  TraceInformation(kTag, "NegativeCountUse=[%d] data.GETSYSINFO.UnitInfo.bCounterStatus[%02X]", signedCounts, body[7]);
+  SystemInfoBody body{.csmStatus = option("CsmStatus", 0),
+                      .dispenseStatus = option("DispenseStatus", 8),
+                      .cleaningStatus = option("CleaningStatus", 1),
+                      .counterStatus = static_cast<Byte>(option("CounterStatus", 55) & ~SystemInfoBody::kSignedCounts),
+                      .inopStatus = option("InopStatus", 0),
+                      .always1 = 1,
+                      .downgrade = option("Downgrade", 7),
+                      .autoCheckStatus = option("AutoCheckStatus", 0)};
+  if (options.GetEnableDispense4CountZero()) body.dispenseStatus &= static_cast<Byte>(~SystemInfoBody::kStopsAtZero);
+  if (signedCounts) body.counterStatus |= SystemInfoBody::kSignedCounts;
+  TraceInformation(kTag, "NegativeCountUse=[%d] data.GETSYSINFO.UnitInfo.bCounterStatus[%02X]", signedCounts,
+                   body.counterStatus);
   return body;
 }
 
@@ -105,7 +106,7 @@ int SystemInfo::negotiate() {
     return 0;
   }
   bool signedCounts;
-  const auto answer = runner_.run(commands::kSystemInfo, request(signedCounts), true);
+  const auto answer = runner_.runPlain(request(signedCounts));
   if (!answer.arrived) return answer.code;
   if (answer.code != 0) {
     learn(SystemReply(answer.response.data), signedCounts);

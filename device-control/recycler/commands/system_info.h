@@ -22,7 +22,7 @@ class SystemInfo {
   const std::vector<DeviceNote>& rejectNotes() const { return rejectNotes_; }  // as configured
 
  private:
-  CommandBody request(bool& signedCounts) const;
+  SystemInfoBody request(bool& signedCounts) const;
   bool learn(const SystemReply& system, bool signedCounts);
   void storeVersions(const SystemReply& system) const;
   void storeDatabases(const SystemReply& system) const;

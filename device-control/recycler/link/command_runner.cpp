@@ -29,19 +29,16 @@ bool hasAnswered(const DEV_RESP& response) {
 CommandRunner::CommandRunner(Host& host, CQelDevCommWrapper& link, const DeviceFacts& device, CashUnits& units)
     : host_(host), link_(link), device_(device), units_(units) {}
 
-CommandBody CommandRunner::bodyWithSpeed(const CommandRow& row) const {
-  CommandBody body(row);
-  body[4] = host_.options.IsRecoveryMode();
-  body[5] = static_cast<Byte>(host_.options.GetSysConfigValue("CountSpeed", 1));
-  return body;
+Motion CommandRunner::motion() const {
+  return {host_.options.IsRecoveryMode(), static_cast<Byte>(host_.options.GetSysConfigValue("CountSpeed", 1))};
 }
 
-Answer CommandRunner::run(const CommandRow& row, const CommandBody& body, bool plainSystemInfo) {
+Answer CommandRunner::send(const CommandRow& row, std::span<const Byte> data, bool plainSystemInfo) {
   DEV_CMD command;
   command.commandClass = 'A';
   command.bulkMi = static_cast<std::uint8_t>(row.mi);
   command.timeout = static_cast<std::int32_t>(host_.options.GetTimeout(row.timeout));
-  command.data = body.bytes();
+  command.data = data;
 
   Answer answer;
   answer.replyAt = row.reply;

@@ -44,9 +44,16 @@ class CommandRunner {
  public:
   CommandRunner(Host& host, CQelDevCommWrapper& link, const DeviceFacts& device, CashUnits& units);
 
-  Answer run(const CommandRow& row, const CommandBody& body, bool plainSystemInfo = false);
-  // Recovery mode and count speed, the first fields of most commands.
-  CommandBody bodyWithSpeed(const CommandRow& row) const;
+  // `list` goes behind the body.
+  template <class Body>
+  Answer run(const RowOf<Body>& row, const Body& body, std::span<const Byte> list = {}) {
+    return send(row, commandData(row.mi, bytesOf(body), list), false);
+  }
+  // Past the secure channel, before its kind is known.
+  Answer runPlain(const SystemInfoBody& body) {
+    return send(commands::kSystemInfo, commandData(commands::kSystemInfo.mi, bytesOf(body)), true);
+  }
+  Motion motion() const;             // as the settings have it
   bool poll(SensorRecord& sensors);  // false: no answer
 
   ReplyWords lastWords() const;  // of the last operation reply
@@ -58,6 +65,7 @@ class CommandRunner {
   void setLinkLost(bool lost) { linkLost_ = lost; }
 
  private:
+  Answer send(const CommandRow& row, std::span<const Byte> data, bool plainSystemInfo);
   void take(const CommandRow& row, const Answer& answer);
   void noteWords(const OperationReply& reply);
   void noteErrorPath(const OperationReply& reply);

@@ -1,10 +1,12 @@
 // The commands of the main unit, one row each. What a row says the runner does, the same way for all.
 #pragma once
 
+#include <span>
 #include <string_view>
 #include <vector>
 
-#include "device-control/recycler/units/inoperable_counts.h"
+#include "device-control/recycler/data/areas.h"
+#include "device-control/recycler/link/command_bodies.h"
 #include "platform/bytes.h"
 
 // When the counts of the operation reply are booked.
@@ -22,7 +24,7 @@ enum Marks : unsigned {
 
 struct CommandRow {
   char mi;
-  std::size_t size;          // of the body, behind its head of 4 bytes
+  std::size_t size;          // of the body, behind its head of 4 bytes and without a list
   std::string_view timeout;  // the setting "dw...Timeout"
   std::string_view name;     // in trace lines: "Failed to _Ready with ...", tag "CMarsk::_Ready"
   unsigned marks;
@@ -31,47 +33,54 @@ struct CommandRow {
   Booking booking = Booking::Never;
 };
 
+// A row with the record that is its body. One whose size isn't the record's doesn't compile.
+template <class Body>
+struct RowOf : CommandRow {
+  consteval explicit RowOf(const CommandRow& row) : CommandRow(row) {
+    if (size != sizeof(Body)) throw "the body has another size";
+  }
+};
+
 namespace commands {
 
-inline constexpr CommandRow kSystemInfo{'V', 16, "GetSysInfo", "_GetSysInfo", kAllMarks},
-    kGetInitialInfo{'R', 9, "GetInitialInfo", "_GetInitialInfo", kLinkLost},
-    kSetInitialInfo{'W', 2489, "SetInitialInfo", "_SetInitialInfo", kAllMarks},
-    kResetUnits{'P', 12, "ResetCashUnitInfo", "_ResetCashUnitInfo", kLinkLost},
-    kAdjustSensor{'J', 10, "AdjustSensor", "_AdjustSensor", 0}, kOperationLog{'M', 12, "GetOpLog", "_GetOpLogRead", 0},
-    kUnitTest{'Z', 14, "UnitTest", "_UnitTest", 0},
+inline constexpr RowOf<SystemInfoBody> kSystemInfo({'V', 16, "GetSysInfo", "_GetSysInfo", kAllMarks});
+inline constexpr RowOf<GetInitialInfoBody> kGetInitialInfo({'R', 9, "GetInitialInfo", "_GetInitialInfo", kLinkLost});
+inline constexpr RowOf<SetInitialInfoBody> kSetInitialInfo({'W', 1, "SetInitialInfo", "_SetInitialInfo", kAllMarks});
+inline constexpr RowOf<ResetUnitsBody> kResetUnits({'P', 12, "ResetCashUnitInfo", "_ResetCashUnitInfo", kLinkLost});
+inline constexpr RowOf<AdjustSensorBody> kAdjustSensor({'J', 10, "AdjustSensor", "_AdjustSensor", 0});
+inline constexpr RowOf<OperationLogBody> kOperationLog({'M', 12, "GetOpLog", "_GetOpLogRead", 0});
+inline constexpr RowOf<UnitTestBody> kUnitTest({'Z', 14, "UnitTest", "_UnitTest", 0});
 
-    kInitialise{'I', 26, "Initialize", "_Initialize", kAllMarks, 268, CountKind::Ready, Booking::Always},
-    kReady{'9', 11, "Ready", "_Ready", kAllMarks, 284, CountKind::Ready, Booking::Always},
-    kStopReady{'0', 8, "StopReady", "_StopReady", kAllMarks | kQuietLink, 12},
-    kOpenShutter{'E', 11, "OpenShutter", "_OpenShutter", kAllMarks, 12},
-    kCloseShutter{
-        'F', 14, "CloseShutter", "_CloseShutter", kAllMarks | kQuietLink, 12, CountKind::None, Booking::Always},
+inline constexpr RowOf<InitialiseBody> kInitialise({'I', 26, "Initialize", "_Initialize", kAllMarks, 268,
+                                                    CountKind::Ready, Booking::Always});
+inline constexpr RowOf<ReadyBody> kReady({'9', 11, "Ready", "_Ready", kAllMarks, 284, CountKind::Ready,
+                                          Booking::Always});
+inline constexpr RowOf<EmptyBody> kStopReady({'0', 8, "StopReady", "_StopReady", kAllMarks | kQuietLink, 12});
+inline constexpr RowOf<OpenShutterBody> kOpenShutter({'E', 11, "OpenShutter", "_OpenShutter", kAllMarks, 12});
+inline constexpr RowOf<CloseShutterBody> kCloseShutter({'F', 14, "CloseShutter", "_CloseShutter",
+                                                        kAllMarks | kQuietLink, 12, CountKind::None, Booking::Always});
 
-    kReadyDispense{'6', 12, "ReadyDispense", "_ReadyDispense", kAllMarks | kQuietLink, 12},
-    // Booked by its sender, in one commit with the presented cash.
-    kDispense{'7', 142, "Dispense", "Dispense", kAllMarks, 12, CountKind::Dispense},
-    kDispenseReject{'K', 14, "Reject", "_DispenseReject", kAllMarks, 12, CountKind::Retract, Booking::Always},
-    kPresent{'8', 10, "Present", "_Present", kAllMarks, 12},
-    kRetractFromSlot{'A', 11, "Retract", "_RetractFromCSM", kAllMarks, 12, CountKind::None, Booking::OnError},
-    kRetract{'B', 17, "Retract", "_Retract", kAllMarks, 12, CountKind::Retract, Booking::Always};
+inline constexpr RowOf<ReadyDispenseBody> kReadyDispense({'6', 12, "ReadyDispense", "_ReadyDispense",
+                                                          kAllMarks | kQuietLink, 12});
+// Booked by its sender, in one commit with the presented cash.
+inline constexpr RowOf<DispenseBody> kDispense({'7', 142, "Dispense", "Dispense", kAllMarks, 12, CountKind::Dispense});
+inline constexpr RowOf<DispenseRejectBody> kDispenseReject({'K', 14, "Reject", "_DispenseReject", kAllMarks, 12,
+                                                            CountKind::Retract, Booking::Always});
+inline constexpr RowOf<PresentBody> kPresent({'8', 10, "Present", "_Present", kAllMarks, 12});
+inline constexpr RowOf<RetractFromSlotBody> kRetractFromSlot({'A', 11, "Retract", "_RetractFromCSM", kAllMarks, 12,
+                                                              CountKind::None, Booking::OnError});
+inline constexpr RowOf<RetractBody> kRetract({'B', 17, "Retract", "_Retract", kAllMarks, 12, CountKind::Retract,
+                                              Booking::Always});
 
 }  // namespace commands
 
-// The data of a command. Places count from its head on: 1, MI, 16-bit size, then the fields from 4.
-class CommandBody {
- public:
-  explicit CommandBody(const CommandRow& row) : bytes_(4 + row.size) {
-    bytes_[0] = 1;
-    bytes_[1] = static_cast<Byte>(row.mi);
-    put(2, 2, static_cast<std::uint32_t>(row.size));
-  }
-  Byte& operator[](std::size_t place) { return bytes_.at(place); }
-  void put(std::size_t place, std::size_t size, std::uint32_t number) { putNumber(bytes_, place, size, number); }
-  void put(std::size_t place, std::span<const Byte> bytes) {
-    std::copy_n(bytes.begin(), std::min(bytes.size(), bytes_.size() - place), bytes_.begin() + place);
-  }
-  std::span<const Byte> bytes() const { return bytes_; }
-
- private:
-  std::vector<Byte> bytes_;
-};
+// The data of a command as it is sent: a head with 1, the MI and the size of the rest; the body; a list.
+inline std::vector<Byte> commandData(char mi, std::span<const Byte> body, std::span<const Byte> list = {}) {
+  const struct {
+    Byte always1, mi;
+    U16 size;
+  } head{1, static_cast<Byte>(mi), body.size() + list.size()};
+  std::vector<Byte> data;
+  for (const auto part : {bytesOf(head), body, list}) data.insert(data.end(), part.begin(), part.end());
+  return data;
+}

@@ -4,13 +4,6 @@
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
-namespace {
-
-std::uint32_t areaOf(std::size_t unit) { return unit < kCassettes ? 2u << unit : 0x10u << unit; }
-static_assert(0x10u << kRejectUnit == kAreaReject && 0x10u << kForgeryUnit == kAreaForgery);
-
-}  // namespace
-
 bool InoperableCounts::accept(const OPERATIONINFO& record, std::size_t unit, CountKind kind, bool reportedBefore) {
   constexpr std::string_view kTag = "CMarsk::SetInopCountOfCst";
   const auto limit = options_.GetInopCount(), cumulativeLimit = options_.GetCumulativeInopCount();

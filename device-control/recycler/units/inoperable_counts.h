@@ -5,20 +5,8 @@
 #include <array>
 
 #include "device-control/config/qel_vorn_property.h"
-#include "device-control/recycler/data/records.h"
+#include "device-control/recycler/data/areas.h"
 #include "device-control/recycler/rules/unit_status.h"
-
-// Which units a report counts for, by the command that brought it.
-enum class CountKind {
-  None,
-  Dispense,  // units that dispense
-  Store,     // units that hold a note type of the deposit, once for each
-  Ready,     // all
-  Retract,   // the unit that the notes went to
-};
-
-// Unit bits of retract areas; 0x10000 means the recycling cassettes.
-constexpr std::uint32_t kAreaReject = 0x200, kAreaRetract = 0x400, kAreaForgery = 0x800;
 
 // The caller holds the record lock.
 class InoperableCounts {

@@ -1,5 +1,6 @@
 #include "device-control/recycler/units/unit_builder.h"
 
+#include "device-control/recycler/data/areas.h"
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/units/rule_options.h"
 #include "device-control/support/keys.h"
@@ -84,17 +85,17 @@ void UnitBuilder::buildOtherUnit(PCUINFO& unit, std::size_t place) const {
   const struct {
     std::string_view position, id;
     int type;
-    std::uint32_t area;
-  } kOthers[] = {{"RejectCassette", "RJCST", kTakesRejects, 0x200},
-                 {"RetractCassette", "RTCST", kTakesRetracts, 0x400},
-                 {"ForgeryCassette", "P6CST", kTakesCashIn, 0x800}};
+  } kOthers[] = {{"RejectCassette", "RJCST", kTakesRejects},
+                 {"RetractCassette", "RTCST", kTakesRetracts},
+                 {"ForgeryCassette", "P6CST", kTakesCashIn}};
   const auto& other = kOthers[place - kCassettes];
   const auto p6 = options_.GetP6Control();
   unit.szPositionName = other.position;
   unit.szUnitID = other.id;
   unit.fwType = other.type;
   unit.fwItemType = place == kForgeryUnit && p6 & 0x01 ? kForgeries : kAllNotes;
-  if (p6 & 0x02 && options_.GetP6Level2StackPosition() & other.area) unit.fwItemType = unit.fwItemType | kLevel2Notes;
+  if (p6 & 0x02 && options_.GetP6Level2StackPosition() & areaOf(place))
+    unit.fwItemType = unit.fwItemType | kLevel2Notes;
   unit.ulValues = 0;
   unit.serialNumber = "0000000000";
   unit.CstType = "00000";
@@ -193,7 +194,7 @@ void UnitBuilder::takeAllNotes(PCUINFO& unit, int nation) const {
 // One cassette may be the place for suspect notes.
 void UnitBuilder::markLevel2Position(PCUINFO& unit, std::size_t place) const {
   if (options_.GetP6Control() & 0x02 && unit.fwType & kTakesCashIn &&
-      options_.GetP6Level2StackPosition() == 2u << place)
+      options_.GetP6Level2StackPosition() == areaOf(place))
     unit.fwItemType = unit.fwItemType | kLevel2Notes;
 }
 

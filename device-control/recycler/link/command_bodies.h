@@ -1,0 +1,159 @@
+// What the commands of the main unit carry, field by field. On the wire a head of 4 bytes goes before each body, so its
+// first field is byte 4; bytes without a meaning are named by that place. Each field has an initialiser, so that a
+// sender names only those that it sets.
+#pragma once
+
+#include "device-control/recycler/data/records.h"
+
+// How the device moves notes: the first fields of most commands.
+struct Motion {
+  Byte recoveryMode{};
+  Byte countSpeed{};
+};
+
+struct EmptyBody {
+  Bytes<8> unused4{};
+};
+
+// Control.
+
+struct SystemInfoBody {
+  Byte csmStatus{};
+  Byte dispenseStatus{};
+  Byte cleaningStatus{};
+  Byte counterStatus{};
+  Byte inopStatus{};
+  Byte always1{};
+  Byte downgrade{};
+  Byte autoCheckStatus{};
+  Bytes<8> unused12{};
+
+  static constexpr Byte kStopsAtZero = 0x08;   // of dispenseStatus: a cassette whose count is 0 gives nothing
+  static constexpr Byte kSignedCounts = 0x80;  // of counterStatus
+};
+
+struct GetInitialInfoBody {
+  Byte always1{};
+  Bytes<8> unused5{};
+};
+
+struct SetInitialInfoBody {  // the configuration follows as a list, and 8 zeros end it
+  Byte always1{};
+};
+
+struct ResetUnitsBody {
+  U16 units{};   // whose counts begin at zero
+  U16 cashIn{};  // whose cash-in counters
+  Bytes<8> unused8{};
+};
+
+struct AdjustSensorBody {
+  Byte mode{};
+  Byte automatic{};
+  Bytes<8> unused6{};
+};
+
+struct OperationLogBody {
+  Byte action{};  // 'R' reads
+  Byte kind{};
+  Bytes<10> unused6{};
+};
+
+struct UnitTestBody {
+  Byte recoveryMode{};
+  Byte unused5{};
+  Bytes<4> parameters{};
+  Bytes<8> unused10{};
+};
+
+struct InitialiseBody {
+  Motion motion{};
+  Byte kind{};
+  Text<14> time{};
+  Byte toStacker{};
+  Byte always1{};
+  Bytes<7> unused23{};
+};
+
+struct ReadyBody {
+  Motion motion{};
+  Byte mode{};
+  Byte unused7{};
+  Byte unpressedCassettes{};
+  Bytes<6> unused9{};
+};
+
+struct OpenShutterBody {
+  Byte cashInSide{};
+  Byte outer{};
+  Byte ready{};
+  U16 lampBlinkInterval{};
+  Bytes<6> unused9{};
+};
+
+struct CloseShutterBody {
+  Byte retries{};
+  Byte waitTime{};
+  Byte unused6{};
+  Byte stepOperation{};
+  U16 stepWaitTime{};
+  Byte checksFoldedNotes{};
+  Byte checksForHand{};
+  Byte openCheck{};
+  Bytes<5> unused13{};
+};
+
+// Payout and retract.
+
+struct ReadyDispenseBody {
+  Motion motion{};
+  Byte unused6{};
+  Byte usesBmMotor{};
+  Bytes<8> unused8{};
+};
+
+struct DispenseBody {
+  using Notes = std::array<U16, kCassettes>;
+
+  Motion motion{};
+  Byte invalidNoteArea{};
+  Byte byUnit{};
+  Notes notes{};
+  Bytes<54> unused18{};
+  Notes notesAgain{};
+  Bytes<55> unused82{};
+  Byte makesReady{};  // 0: a command of its own has done that
+  Byte continuation{};
+  Bytes<7> unused139{};
+
+  static constexpr Byte kNextBundle = 0x81;  // of continuation
+};
+
+struct DispenseRejectBody {
+  Motion motion{};
+  U32 area{};  // 0: the device's own reject unit
+  Bytes<8> unused10{};
+};
+
+struct PresentBody {
+  Byte recoveryMode{};
+  Byte option{};
+  Bytes<8> unused6{};
+};
+
+struct RetractFromSlotBody {
+  Motion motion{};
+  Byte firstAttempt{};
+  Byte forgeryControl{};
+  Bytes<7> unused8{};
+};
+
+struct RetractBody {
+  Motion motion{};
+  U32 area{};
+  Byte storeType{};
+  Byte flag{};
+  Bytes<2> unused12{};
+  Byte forgeryControl{};
+  Bytes<6> unused15{};
+};
