@@ -33,6 +33,9 @@ class LittleEndian {
   constexpr LittleEndian(Number number) {
     for (auto& byte : bytes_) byte = static_cast<Byte>(number), number = static_cast<Number>(number >> 8);
   }
+  template <class Enum>
+    requires std::is_enum_v<Enum>
+  constexpr LittleEndian(Enum name) : LittleEndian(static_cast<std::underlying_type_t<Enum>>(name)) {}
   constexpr operator Value() const {
     Value value = 0;
     for (std::size_t i = size; i-- > 0;) value = value << 8 | bytes_[i];

@@ -73,7 +73,8 @@ int CQelVornDev::Open() {
     publishSerialNumbers();
   publishBCSerialNo();
   if (const auto code = errors_.stored(); isError(code)) errors_.publish(code);
-  if (options_.GetBetterNoteInfoThanErrRate() == 2 && picture.status.cashInStacker == 1) recycler_->SetFullInitialize();
+  if (options_.GetBetterNoteInfoThanErrRate() == 2 && picture.status.cashInStacker == kStackerNotEmpty)
+    recycler_->SetFullInitialize();
   monitor_ = std::jthread([this](const std::stop_token& stop) { Run(stop); });
   return 0;
 }
@@ -130,19 +131,18 @@ void CQelVornDev::publishBCSerialNo() {
 }
 
 void CQelVornDev::FireErrorEvents(int result) {
-  constexpr int kReset = 1, kMaintenance = 16, kInoperative = 2;
   const auto tellUnits = [&](const Side& side) {
     for (const auto& unit : side.units(*view_.now().record))
       if (std::any_of(unit.physicalUnits.begin(), unit.physicalUnits.end(),
                       [](const PCUINFO& physical) { return physical.usPStatus == kUnitInoperative; }))
-        events_.attach(side.unitErrorEvent, JsonOut{{"wFailure", kInoperative}, {"lpCashUnit", unitJson(side, unit)}});
+        events_.attach(side.unitErrorEvent, JsonOut{{"wFailure", kFailureError}, {"lpCashUnit", unitJson(side, unit)}});
   };
   switch (result) {
     case xfs::kShutterNotOpen:
     case xfs::kShutterNotClosed:
     case xfs::kCimShutterNotOpen:
-    case xfs::kCimShutterNotClosed: view_.setDeviceError(); return errors_.raiseSystemError(kReset);
-    case xfs::kHardwareError: return errors_.raiseSystemError(failedResets_ >= 2 ? kMaintenance : kReset);
+    case xfs::kCimShutterNotClosed: view_.setDeviceError(); return errors_.raiseSystemError(kAsksForReset);
+    case xfs::kHardwareError: return errors_.raiseSystemError(failedResets_ >= 2 ? kAsksForMaintenance : kAsksForReset);
     case xfs::kCashUnitError:
       if (!unitErrorTold_) tellUnits(kCdm);
       return;

@@ -73,7 +73,7 @@ class CQelVornDev : public ServedDevice {
   int dispenseOnce(const WFSCDMDENOMINATION& notes, std::optional<WFSCDMDENOMINATION>& delivered);
   bool takesFromLowUnit(const WFSCDMDENOMINATION& notes) const;
   bool rejectLeftNotes();
-  void tellUnitError(const OPERATIONINFO& record, std::size_t unit, int failure);
+  void tellUnitError(const OPERATIONINFO& record, std::size_t unit, UnitFailure failure);
 
   // present_retract.cpp
   ServiceReply OnCdmPresent(const PositionInput& request);

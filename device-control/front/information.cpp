@@ -47,7 +47,7 @@ std::vector<CurrencyExponent> currencies(const NoteTypes& types) {
 }  // namespace
 
 ServiceStatus CQelVornDev::serviceStatus(const DEVICESTATUS& status, int category) const {
-  return {.fwDevice = static_cast<std::uint16_t>(events_.shownState(status.device)),
+  return {.fwDevice = events_.shownState(status.device),
           .fwSafeDoor = status.safeDoor,
           .wDevicePosition = status.devicePosition,
           .usPowerSaveRecoveryTime = status.powerSaveRecoveryTime,
@@ -109,7 +109,7 @@ ServiceReply CQelVornDev::OnCdmGetPresentStatus(const PositionInput&) {
                                                 .ulAmount = static_cast<std::uint32_t>(presented.amount),
                                                 .ulCashBox = static_cast<std::uint32_t>(presented.cashBox)},
                              .wPresentState = static_cast<std::uint16_t>(picture.record->presentState),
-                             .lpszExtra = host_.extraValues.of(309)};
+                             .lpszExtra = host_.extraValues.of(xfs::kCdmPresentStatus)};
   for (const auto& notes : presented.counts)
     status.lpDenomination.lpulValues.push_back(static_cast<std::uint32_t>(notes));
   return {0, toJson(status)};
@@ -167,10 +167,10 @@ ServiceReply CQelVornDev::OnCimGetCashInStatus() {
   return {0, toJson(WFSCIMCASHINSTATUS{.wStatus = static_cast<std::uint16_t>(cashIn.status),
                                        .usNumOfRefused = static_cast<std::uint16_t>(cashIn.refused),
                                        .lpNoteNumberList = noteNumbersOf(cashIn.notes),
-                                       .lpszExtra = host_.extraValues.of(1307)})};
+                                       .lpszExtra = host_.extraValues.of(xfs::kCimCashInStatus)})};
 }
 
-// Also the data of event 1315.
+// Also the data of kCimSuspectNotes.
 ServiceReply CQelVornDev::OnCimGetP6Info() {
   std::vector<LevelNotes> levels;
   if (const int result = recycler_->GetP6Info(levels); result != 0) return result;

@@ -146,7 +146,7 @@ int CMarsk::ReadyDirect(std::uint8_t option) {
 }
 
 void CMarsk::BeginCommand(int command) { dispenser_.BeginCommand(command); }
-void CMarsk::SetPresentStatus(int state, bool clear) { presentStatus_.set(state, clear); }
+void CMarsk::SetPresentStatus(PresentState state, bool clear) { presentStatus_.set(state, clear); }
 void CMarsk::SetTransactionValues(const Currency& currency) { presentStatus_.setCurrency(currency); }
 int CMarsk::Count() { return traceCall("Count"), xfs::kUnsupportedCommand; }
 int CMarsk::OpenSafeDoor() { return traceCall("OpenSafeDoor"), xfs::kUnsupportedCommand; }
@@ -192,7 +192,7 @@ int CMarsk::CashInStart(bool) { return unavailable("CashInStart"); }
 int CMarsk::CashIn(NOTENUMBERLIST&, bool) { return unavailable("CashIn"); }
 int CMarsk::CashInEnd() { return unavailable("CashInEnd"); }
 int CMarsk::CashInRollBack() { return unavailable("CashInRollBack"); }
-void CMarsk::SetCashInStatus(int, int) { unavailable("SetCashInStatus"); }
+void CMarsk::SetCashInStatus(CashInState, int) { unavailable("SetCashInStatus"); }
 bool CMarsk::SetCashInLimit(int, const Currency&, std::uint32_t) { return unavailable("SetCashInLimit"), false; }
 void CMarsk::SetOperationState(std::uint16_t) { unavailable("SetOperationState"); }
 bool CMarsk::GetRecoveryState() { return false; }  // no count has refused unknown notes

@@ -45,7 +45,7 @@ class CMarsk : public IBillRecycler {
   int Ready() override;
   int ReadyDirect(std::uint8_t option) override;
   void BeginCommand(int command) override;
-  void SetPresentStatus(int state, bool clear) override;
+  void SetPresentStatus(PresentState state, bool clear) override;
   void SetTransactionValues(const Currency& currency) override;
   int Count() override;
   int OpenSafeDoor() override;
@@ -71,7 +71,7 @@ class CMarsk : public IBillRecycler {
   int CashIn(NOTENUMBERLIST&, bool) override;
   int CashInEnd() override;
   int CashInRollBack() override;
-  void SetCashInStatus(int, int) override;
+  void SetCashInStatus(CashInState, int) override;
   bool SetCashInLimit(int, const Currency&, std::uint32_t) override;
   void SetOperationState(std::uint16_t) override;
   bool GetRecoveryState() override;

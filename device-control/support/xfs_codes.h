@@ -31,6 +31,7 @@ constexpr int kCimCashInStart = 1301, kCimCashIn = 1302, kCimCashInEnd = 1303, k
               kCimSetCashUnitInfo = 1309, kCimEndExchange = 1311, kCimReset = 1313;
 
 // Information categories.
-constexpr int kCdmStatus = 301, kCdmCapabilities = 302, kCimStatus = 1301, kCimCapabilities = 1302;
+constexpr int kCdmStatus = 301, kCdmCapabilities = 302, kCdmPresentStatus = 309, kCimStatus = 1301,
+              kCimCapabilities = 1302, kCimCashInStatus = 1307;
 
 }  // namespace xfs

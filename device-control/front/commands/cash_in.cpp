@@ -1,7 +1,7 @@
 // A pay-in: start, count into the escrow, then store or give back.
 //
 // The recycler is told the state of the transaction here, because only these handlers know whether notes moved. While
-// notes lie in the escrow it is active (2) or unclear (4), never ended: the next customer would pay in on top.
+// notes lie in the escrow it is active or unknown, never ended: the next customer would pay in on top.
 #include <algorithm>
 
 #include "device-control/front/device.h"
@@ -12,7 +12,6 @@
 namespace {
 
 constexpr auto kTag = "CQelVornDev::OnCimCashIn";
-constexpr std::uint16_t kPlain = 0, kForInsertion = 1, kHandBack = 512;
 constexpr std::uint32_t kCloseForgotten = 0x10000000, kCloseAfterCashIn = 0x1000, kCloseAfterRollBack = 0x100;
 
 int refuse(int result, const char* why) {
@@ -20,7 +19,7 @@ int refuse(int result, const char* why) {
   return result;
 }
 
-bool isSlotFree(const DEVICESTATUS& status) { return status.input.status == 0 && status.output.status == 0; }
+bool isSlotFree(const DEVICESTATUS& status) { return isEmpty(status.input) && isEmpty(status.output); }
 
 std::optional<JsonOut> changedUnits(const DeviceView::Picture& before, const DeviceView::Picture& after) {
   auto units = changedCimUnits(*before.record, *after.record);
@@ -35,7 +34,7 @@ int CQelVornDev::closeForgottenShutter(bool always) {
   if (!always && !(options_.GetShutterControl4CIM() & kCloseForgotten)) return 0;
   TraceNormal(kTag, "application didn`t close shutter. ");
   position_.takeOver();
-  const int result = recycler_->CloseShutter(kPlain, view_.now().closesByMode(), false);
+  const int result = recycler_->CloseShutter(kPlainMove, view_.now().closesByMode(), false);
   view_.refresh();
   return result;
 }
@@ -51,13 +50,13 @@ ServiceReply CQelVornDev::OnCimCashInStart(const WFSCIMCASHINSTART& request) {
   const auto picture = view_.refresh();
   const int last = picture.record->cashIn.status;
   if (last == kCashInActive) return refuse(xfs::kCimCashInActive, "CIM is already in the cash-in state");
-  if (last == kCashInUnknown && picture.status.cashInStacker != 0)
+  if (last == kCashInUnknown && !isEmpty(picture.status.cashInStacker))
     return refuse(xfs::kHardwareError, "Items of an unfinished cash-in lie in the escrow: retract them first");
   position_.closeWhenEmpty(false);
   if (const int result = closeForgottenShutter(); result != 0) return result;
   for (const auto position : {request.fwOutputPosition, request.fwInputPosition})
     if (const int result = refusal(kCim, position); result != 0) return result;
-  if (view_.now().status.acceptor > 1) return refuse(xfs::kHardwareError, "Accepting is impossible");
+  if (!canWork(view_.now().status.acceptor)) return refuse(xfs::kHardwareError, "Accepting is impossible");
   const int result = recycler_->CashInStart(request.bUseRecycleUnits);
   if (result != 0) return result;
   TraceNormal("CQelVornDev::OnCimCashInStart", "cash-in transaction active");
@@ -70,7 +69,7 @@ ServiceReply CQelVornDev::OnCimCashIn() {
   const auto picture = view_.refresh();
   if (const int result = refusalOfCashIn(picture); result != 0) return result;
   position_.closeWhenEmpty(false);
-  if (picture.status.cashInStacker == 2) return refuse(xfs::kCimTooManyItems, "cash-in stacker full");
+  if (picture.status.cashInStacker == kStackerFull) return refuse(xfs::kCimTooManyItems, "cash-in stacker full");
   if (!picture.isOnline()) return refuse(xfs::kHardwareError, "device inoperable!");
 
   Insertion insertion({programs_, host_, *recycler_, events_, view_, position_, waits_});
@@ -78,11 +77,11 @@ ServiceReply CQelVornDev::OnCimCashIn() {
     if (const auto answer = checkApplicationsShutter(insertion)) return *answer;
     return count(insertion);
   }
-  if (picture.status.output.status != 0) return refuse(xfs::kCimPositionNotEmpty, "output position not empty");
+  if (!isEmpty(picture.status.output)) return refuse(xfs::kCimPositionNotEmpty, "output position not empty");
   position_.takeOver();
   if (const int result = recycler_->OpenShutter(kForInsertion, false); result != 0)
     return refuse(result, "Failed to OpenShutter");
-  events_.attach(1317);
+  events_.attach(kCimInsertNotes);
   if (const auto answer = insertion.awaitNotes()) return *answer;
   return count(insertion);
 }
@@ -97,7 +96,7 @@ std::optional<int> CQelVornDev::checkApplicationsShutter(Insertion& insertion) {
   closeForgottenShutter(options_.GetCashInCloseShutterIfOpened() != 0);
   const auto slot = view_.now().status.input;
   if (slot.shutter != kShutterClosed) return refuse(xfs::kCimShutterNotClosed, "application didn't close shutter");
-  if (slot.status != 0) return {};
+  if (!isEmpty(slot)) return {};
   TraceNormal(kTag, "No items to cash-in");
   return options_.GetOkIfCashInNoItem() ? 0 : xfs::kCimNoItems;
 }
@@ -112,8 +111,8 @@ ServiceReply CQelVornDev::count(Insertion& insertion) {
     const bool broken = ours && insertion.ReopenAfterRefusal() != 0;
     return refuse(broken ? xfs::kHardwareError : xfs::kCimShutterNotClosed, "application didn`t close shutter.");
   }
-  if (before.status.input.status == 0) {
-    events_.attachAtSlot(1307);
+  if (isEmpty(before.status.input)) {
+    events_.attachAtSlot(kCimNotesTaken);
     const int ending = ours ? insertion.ending() : 0;
     return refuse(ending != 0 ? ending : xfs::kCimNoItems, "No items to cash-in.");
   }
@@ -134,8 +133,8 @@ ServiceReply CQelVornDev::count(Insertion& insertion) {
   if (auto list = noteNumbersOf(notes); !list.empty()) out = toJson(list);
   if (result != 0) return {result, std::move(out)};
 
-  if (after.status.output.status != 0)
-    result = giveRefusedBack(insertion, after.status.cashInStacker == 2);
+  if (!isEmpty(after.status.output))
+    result = giveRefusedBack(insertion, after.status.cashInStacker == kStackerFull);
   else if (after.record->cashIn.refused > before.record->cashIn.refused)
     result = refuse(xfs::kHardwareError, "CSM is empty but there are refuse notes");
   return {result, std::move(out)};
@@ -145,13 +144,12 @@ ServiceReply CQelVornDev::count(Insertion& insertion) {
 int CQelVornDev::handBack() {
   if (const int result = recycler_->OpenShutter(kHandBack, false); result != 0)
     return refuse(result, "Failed to OpenShutter");
-  events_.attachAtSlot(1310);
+  events_.attachAtSlot(kCimNotesPresented);
   return 0;
 }
 
 int CQelVornDev::giveRefusedBack(Insertion& insertion, bool full) {
-  constexpr int kInvalidNote = 2, kStackerFull = 6;
-  events_.attach(1309, JsonOut{{"usReason", full ? kStackerFull : kInvalidNote}});
+  events_.attach(kCimInputRefused, JsonOut{{"usReason", full ? kRefusedStackerFull : kRefusedInvalidNote}});
   if (!CustomerPosition::isShutterOurs(options_)) {
     if (options_.GetShutterControl4CIM() & kCloseAfterCashIn) position_.closeWhenEmpty(true);
     return 0;
@@ -168,21 +166,21 @@ int CQelVornDev::giveRefusedBack(Insertion& insertion, bool full) {
 void CQelVornDev::tellP6(const NOTENUMBERLIST& notes) {
   int suspect = 0;
   for (const auto& note : notes)
-    if (note.usLevel == 2 || note.usLevel == 3) suspect += static_cast<int>(note.ulCount);
+    if (note.usLevel == kCounterfeit || note.usLevel == kSuspect) suspect += static_cast<int>(note.ulCount);
   if (suspect == 0 && !recycler_->GetP6EventState()) return;
   TraceNormal(kTag, "#NumOfForgery: %d", suspect);
-  events_.attach(1315, OnCimGetP6Info().out);
+  events_.attach(kCimSuspectNotes, OnCimGetP6Info().out);
 }
 
 void CQelVornDev::tellItemInfo() {
   std::vector<LevelNotes> levels;
   if (!events_.isLaterVersion() || recycler_->GetItemInfoLevels(levels) != 0 || levels.empty()) return;
   std::vector<WFSCIMITEMINFOSUMMARY> summary;
-  for (const std::uint16_t level : {2, 3, 4}) {
+  for (const std::uint16_t level : {kCounterfeit, kSuspect, kGenuine}) {
     const auto found = std::ranges::find(levels, level, &LevelNotes::level);
     summary.push_back({level, static_cast<std::uint16_t>(found == levels.end() ? 0 : found->notes.total())});
   }
-  events_.attach(1316, toJson(summary));
+  events_.attach(kCimItemInfoAvailable, toJson(summary));
 }
 
 int CQelVornDev::getReady() {
@@ -202,7 +200,7 @@ ServiceReply CQelVornDev::OnCimCashInEnd() {
   const bool readyLater = (options_.GetThread4Ready() & 1) != 0;
   std::optional<JsonOut> out;
   int result = xfs::kCimNoItems;
-  if (before.status.cashInStacker != 0) {
+  if (!isEmpty(before.status.cashInStacker)) {
     position_.takeOver();
     result = recycler_->CashInEnd();
     out = changedUnits(before, view_.refresh());
@@ -211,7 +209,8 @@ ServiceReply CQelVornDev::OnCimCashInEnd() {
     TraceNormal(kTag, "No items to store");
     if (before.status.output.shutter == kShutterOpen) {
       position_.takeOver();
-      if (const int closed = recycler_->CloseShutter(kPlain, before.closesByMode(), false); closed != 0) return closed;
+      if (const int closed = recycler_->CloseShutter(kPlainMove, before.closesByMode(), false); closed != 0)
+        return closed;
     }
     if (const int ready = readyLater ? 0 : getReady(); ready != 0) return ready;
   }
@@ -237,7 +236,7 @@ ServiceReply CQelVornDev::OnCimCashInRollback() {
   const bool ours = CustomerPosition::isShutterOurs(options_);
   std::optional<JsonOut> out;
   int result = xfs::kCimNoItems;
-  if (before.status.cashInStacker != 0 || (ours && before.status.input.status != 0)) {
+  if (!isEmpty(before.status.cashInStacker) || (ours && !isEmpty(before.status.input))) {
     position_.takeOver();
     result = recycler_->CashInRollBack();
     const auto after = view_.refresh();
@@ -250,7 +249,7 @@ ServiceReply CQelVornDev::OnCimCashInRollback() {
   } else {
     TraceNormal(kTag, "No items to rollback");
   }
-  if (result == xfs::kCimNoItems && before.status.input.status == 0)
+  if (result == xfs::kCimNoItems && isEmpty(before.status.input))
     if (const int ready = getReady(); ready != 0) return ready;
   const bool done = result == 0 || result == xfs::kCimNoItems;
   TraceNormal(kTag, done ? "cash-in transaction rolled back" : "cash-in transaction failed to roll back");

@@ -13,7 +13,6 @@
 namespace {
 
 constexpr auto kTag = "CQelVornDev::OnCdmDipsense";
-constexpr int kEmptyUnit = 1, kFailedUnit = 2, kLockedUnit = 5;  // failure codes of a cash-unit error event
 
 void clearLastDispense() { Qel_SetRegStringValue(keys::kVorn, "LastDispNotes", "0,0,0,0,0"); }
 
@@ -36,11 +35,11 @@ Denomination CQelVornDev::choose(std::uint16_t mixNumber, const std::optional<WF
                           options_,
                           mix_};
   auto choice = denominate(rules, mixNumber, wanted, checkCounts);
-  for (const std::size_t unit : choice.lockedUnits) tellUnitError(*picture.record, unit, kLockedUnit);
+  for (const std::size_t unit : choice.lockedUnits) tellUnitError(*picture.record, unit, kFailureLocked);
   return choice;
 }
 
-void CQelVornDev::tellUnitError(const OPERATIONINFO& record, std::size_t unit, int failure) {
+void CQelVornDev::tellUnitError(const OPERATIONINFO& record, std::size_t unit, UnitFailure failure) {
   events_.attach(kCdm.unitErrorEvent,
                  JsonOut{{"wFailure", failure}, {"lpCashUnit", unitJson(kCdm, record.cdmUnits.units[unit])}});
   unitErrorTold_ = true;
@@ -80,7 +79,7 @@ ServiceReply CQelVornDev::OnCdmDipsense(const JsonIn* in) {
   if (delivered) out = toJson(*delivered);
   if (result != 0) {
     events_.setDispensing(false);
-    events_.attach(315, out);
+    events_.attach(kIncompleteDispense, out);
     if (result != xfs::kPresentItemsLeft) clearLastDispense();  // those notes lie with the customer
   }
   return {result, std::move(out)};
@@ -89,14 +88,13 @@ ServiceReply CQelVornDev::OnCdmDipsense(const JsonIn* in) {
 // Notes that still lie there stay where they are, and stay watched: only an empty slot is closed.
 int CQelVornDev::prepareDispense() {
   const auto picture = view_.refresh();
-  const auto stacker = picture.status.dispenseStacker;
-  if (picture.status.output.status == 1 || (stacker >= 1 && stacker <= 3)) {
+  if (holdsNotes(picture.status.output) || holdsNotes(picture.status.dispenseStacker)) {
     TraceError(kTag, "Items have been left");
     return xfs::kItemsLeft;
   }
   position_.takeOver();
   if (recycler_->GetShutterStatus(Shutter::Both) == kShutterOpen &&
-      recycler_->CloseShutter(0, picture.closesByMode(), false) != 0) {
+      recycler_->CloseShutter(kPlainMove, picture.closesByMode(), false) != 0) {
     TraceError(kTag, "Shutter failed to close");
     return xfs::kHardwareError;
   }
@@ -157,7 +155,7 @@ int CQelVornDev::dispenseOnce(const WFSCDMDENOMINATION& notes, std::optional<WFS
   if (result == xfs::kCashUnitError && options_.GetCashUnitErrorMode() && !options_.GetAutoReject())
     for (std::size_t i = units.size(); i-- > 0;)
       if (counts[i] != moved.counts[i]) {
-        tellUnitError(*picture.record, i, units[i].usStatus == kUnitEmpty ? kEmptyUnit : kFailedUnit);
+        tellUnitError(*picture.record, i, units[i].usStatus == kUnitEmpty ? kFailureEmpty : kFailureError);
         break;
       }
   if (result == 0 && notes.ulAmount != 0 && notes.ulAmount != moved.amount) {
@@ -168,7 +166,7 @@ int CQelVornDev::dispenseOnce(const WFSCDMDENOMINATION& notes, std::optional<WFS
 }
 
 bool CQelVornDev::rejectLeftNotes() {
-  if (view_.now().status.dispenseStacker != 1) return true;
+  if (!holdsNotes(view_.now().status.dispenseStacker)) return true;
   const bool noFiles = (options_.GetNotSaveFsnIfError() & 1) != 0;
   if (noFiles) recycler_->SetNotSaveFsnIfError(false);
   const int result = recycler_->Reject();

@@ -12,10 +12,9 @@ namespace {
 
 constexpr auto kTag = "CQelVornDev::OnCimCashIn";
 constexpr int kStaysSkewed = -1399;  // inside the front only
-constexpr std::uint16_t kPlain = 0, kHandBack = 512;
 
 // Nothing lies there, and no hand reaches in.
-bool isFree(const DEVICESTATUS::Position& slot) { return slot.status == 0 && !slot.hand; }
+bool isFree(const DEVICESTATUS::Position& slot) { return isEmpty(slot) && !slot.hand; }
 
 }  // namespace
 
@@ -39,19 +38,18 @@ bool Insertion::failsTooOften(int failedCloses) {
 }
 
 void Insertion::tellSkewed() {
-  constexpr int kSkewed = 3, kDepositFailed = 4;
-  events_.attach(1312, JsonOut{{"usReason", kSkewed}});
-  events_.attach(1309, JsonOut{{"usReason", kDepositFailed}});
+  events_.attach(kCimNoteError, JsonOut{{"usReason", kNoteSkewed}});
+  events_.attach(kCimInputRefused, JsonOut{{"usReason", kRefusedDepositFailed}});
 }
 
 void Insertion::tellInserted() {
-  if (!std::exchange(told_, true)) events_.attachAtSlot(1311);
+  if (!std::exchange(told_, true)) events_.attachAtSlot(kCimNotesInserted);
 }
 
 int Insertion::ReopenAfterRefusal() {
   tellInserted();
   if (std::exchange(skewDue_, false)) tellSkewed();
-  const int result = recycler_.OpenShutter(kPlain, false);
+  const int result = recycler_.OpenShutter(kPlainMove, false);
   position_.leaveToCustomer();
   if (result == 0) return 0;
   TraceError(kTag, "Failed to Open Shutter ResultShutter(%d).", result);
@@ -102,7 +100,7 @@ Insertion::Step Insertion::pass(const DeviceView::Picture& picture) {
   if (isFree(slot)) return handedBack_ ? closeAfterTaking() : waitAtEmptySlot();
   if (ending_ == xfs::kCancelled && host_.options.IsCashInCancel())
     return Step::end(giveBackAfterCancel(), "Stop waiting. cancelled by application.");
-  if (slot.status == 0 && ending_ == 0) return {};  // a hand: notes may follow
+  if (isEmpty(slot) && ending_ == 0) return {};  // a hand: notes may follow
   return takeNotes();
 }
 
@@ -112,12 +110,12 @@ Insertion::Step Insertion::waitAtEmptySlot() {
   const int result = closeGuarded(kHandBack);
   const auto picture = view_.refresh();
   if (!picture.isOnline()) return Step::end(xfs::kHardwareError, "Stop waiting. device inoperable.");
-  if (result == 0 && picture.status.input.status != 0) {  // in the last moment
+  if (result == 0 && !isEmpty(picture.status.input)) {  // in the last moment
     tellInserted();
     return Step::count();
   }
   if (result == 0) {
-    if (told_) events_.attachAtSlot(1307);
+    if (told_) events_.attachAtSlot(kCimNotesTaken);
     return Step::end(ending_, "Stop waiting. Nothing lies in the slot.");
   }
   if (host_.options.GetShutterControl4HWERR()) return Step::end(result, "Failed to Close Shutter.");
@@ -130,12 +128,12 @@ Insertion::Step Insertion::closeAfterTaking() {
     if (host_.options.GetShutterControl4HWERR()) return Step::end(result, "Failed to Close Shutter.");
     if (failsTooOften(failedCloses_)) return Step::end(xfs::kHardwareError, "Failed to Close Shutter.");
     ++failedCloses_;
-    return openAgain(kPlain);
+    return openAgain(kPlainMove);
   }
   const auto status = view_.refresh().status;
-  if (status.output.shutter != kShutterClosed) return isFree(status.output) ? Step::count() : openAgain(kPlain);
-  if (status.output.status != 0) return Step::count();  // notes came in as it closed
-  events_.attachAtSlot(1307);
+  if (status.output.shutter != kShutterClosed) return isFree(status.output) ? Step::count() : openAgain(kPlainMove);
+  if (!isEmpty(status.output)) return Step::count();  // notes came in as it closed
+  events_.attachAtSlot(kCimNotesTaken);
   return Step::end(ending_, "Items have been removed after taken note");
 }
 
@@ -149,7 +147,7 @@ int Insertion::giveBackAfterCancel() {
   TraceNormal(kTag, "Cancel! Not Empty.");
   tellInserted();
   int result = closeGuarded(kHandBack);
-  if (result == 0) result = recycler_.OpenShutter(kPlain, false);
+  if (result == 0) result = recycler_.OpenShutter(kPlainMove, false);
   if (result == 0) result = waitForRemoval({.reopenWith = kHandBack, .endsOnCancel = false, .checksDevice = true});
   return result == 0 ? xfs::kCancelled : result;
 }
@@ -197,7 +195,7 @@ Insertion::Step Insertion::retryClose() {
     return Step::end(ReopenAfterRefusal() != 0 ? xfs::kHardwareError : ending_, "The shutter doesn't close.");
   ++failedCloses_;
   handedBack_ = true;
-  return recycler_.OpenShutter(kPlain, false) == 0 ? Step() : Step::count();
+  return recycler_.OpenShutter(kPlainMove, false) == 0 ? Step() : Step::count();
 }
 
 Insertion::Step Insertion::Step::end(int answer, const char* why) {
@@ -217,10 +215,10 @@ int Insertion::waitForRemoval(const Removal& removal) {
       return xfs::kHardwareError;
     }
     if (isFree(picture.status.output)) {
-      const int closed = closeGuarded(kPlain);
+      const int closed = closeGuarded(kPlainMove);
       picture = view_.refresh();
-      if (picture.status.output.shutter == kShutterClosed && picture.status.output.status == 0) {
-        events_.attachAtSlot(1307);
+      if (picture.status.output.shutter == kShutterClosed && isEmpty(picture.status.output)) {
+        events_.attachAtSlot(kCimNotesTaken);
         return picture.isOnline() || !removal.checksDevice ? 0 : xfs::kHardwareError;
       }
       if (closed != 0 && !host_.options.GetShutterControl4HWERR() && failsTooOften(failedCloses++))
@@ -238,5 +236,5 @@ int Insertion::waitForRemoval(const Removal& removal) {
 
 int Insertion::awaitRemovalOfRefused() {
   return waitForRemoval(
-      {.reopenWith = kPlain, .endsOnCancel = true, .checksDevice = host_.options.IsHWErrorIfCloseFail()});
+      {.reopenWith = kPlainMove, .endsOnCancel = true, .checksDevice = host_.options.IsHWErrorIfCloseFail()});
 }

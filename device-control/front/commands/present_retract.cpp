@@ -10,7 +10,7 @@ namespace {
 
 // The retract areas of the dispenser and the recycler's names for them.
 constexpr std::uint16_t kArea[][2] = {
-    {1, kToRetractUnit}, {2, 2}, {4, kToEscrow}, {8, kToRejectUnit}, {32, kToCassette}};
+    {1, kToRetractUnit}, {2, kToTransport}, {4, kToEscrow}, {8, kToRejectUnit}, {32, kToCassette}};
 
 std::uint16_t recyclerArea(std::uint16_t area) {
   for (const auto& [dispenser, recycler] : kArea)
@@ -18,7 +18,7 @@ std::uint16_t recyclerArea(std::uint16_t area) {
   return 0;
 }
 
-bool isEmpty(const DEVICESTATUS& status) { return status.dispenseStacker == 0 && status.output.status == 0; }
+bool hasNoPayout(const DEVICESTATUS& status) { return isEmpty(status.dispenseStacker) && isEmpty(status.output); }
 
 }  // namespace
 
@@ -29,14 +29,14 @@ int CQelVornDev::presentNotes() {
   const auto picture = view_.refresh();
   if (result == 0 || result == xfs::kPresentItemsLeft) {
     TraceNormal(kTag, "Items have been presented");
-    events_.attach(313);
+    events_.attach(kNotesPresented);
     recycler_->SetPresentStatus(kPresented, false);
     position_.presented();
     return result;
   }
   TraceError(kTag, "Failed to Present with return %d", result);
   const bool closed = picture.status.output.shutter == kShutterClosed;
-  const int unclear = options_.GetDisablePresentUnknownStatus() ? kPresented : kPresentUnknown;
+  const auto unclear = options_.GetDisablePresentUnknownStatus() ? kPresented : kPresentUnknown;
   recycler_->SetPresentStatus(closed || result == xfs::kPresentNoItems ? kNotPresented : unclear, false);
   return result;
 }
@@ -46,19 +46,19 @@ ServiceReply CQelVornDev::OnCdmPresent(const PositionInput& request) {
   if (const int result = refusal(kCdm, request.fwPosition); result != 0) return result;
   auto picture = view_.refresh();
   const bool open = picture.status.output.shutter == kShutterOpen;
-  if (!open && isEmpty(picture.status)) {
+  if (!open && hasNoPayout(picture.status)) {
     TraceError(kTag, "No items on the stacker");
     return xfs::kNoItems;
   }
   position_.takeOver();
   if (open) {
     TraceWarning(kTag, "shutter is open when it should be closed");
-    if (recycler_->CloseShutter(0, true, false) != 0) {
+    if (recycler_->CloseShutter(kPlainMove, true, false) != 0) {
       TraceError(kTag, "Failed to control shutter Although shutter is closing, opening");
       return xfs::kHardwareError;
     }
     picture = view_.refresh();
-    if (isEmpty(picture.status)) return xfs::kNoItems;
+    if (hasNoPayout(picture.status)) return xfs::kNoItems;
   }
   const int result = presentNotes();
   const bool closed = result != 0 && view_.now().status.output.shutter == kShutterClosed;
@@ -68,7 +68,7 @@ ServiceReply CQelVornDev::OnCdmPresent(const PositionInput& request) {
 // Closes a shutter that stands open before notes are taken back.
 int CQelVornDev::closeBeforeTakingBack(const DeviceView::Picture& picture, int failure) {
   position_.takeOver();
-  if (picture.status.output.shutter != kShutterOpen || recycler_->CloseShutter(0, true, true) == 0) return 0;
+  if (picture.status.output.shutter != kShutterOpen || recycler_->CloseShutter(kPlainMove, true, true) == 0) return 0;
   TraceError("CQelVornDev::Execute", "Shutter failed to close");
   return failure;
 }
@@ -77,7 +77,7 @@ ServiceReply CQelVornDev::OnCdmReject() {
   recycler_->ResetSerialInfoFile(0);
   if (const int result = refusal(kCdm); result != 0) return result;
   const auto picture = view_.refresh();
-  if (isEmpty(picture.status)) {
+  if (hasNoPayout(picture.status)) {
     TraceError("CQelVornDev::OnCdmReject", "No items on the stacker");
     return xfs::kNoItems;
   }
@@ -109,9 +109,9 @@ int CQelVornDev::outcomeOfRetract(const Side& side, int area, const DeviceView::
     TraceError("CQelVornDev::Execute", "There were no Items");
     return side.code(xfs::kNoItems);
   }
-  const bool inStacker =
-      (options_.IsRetractToCSM() && before.status.dispenseStacker == 1) ||
-      (side.service == Service::Cim && options_.IsRetractToCSMMode2() && before.status.cashInStacker == 1);
+  const bool inStacker = (options_.IsRetractToCSM() && holdsNotes(before.status.dispenseStacker)) ||
+                         (side.service == Service::Cim && options_.IsRetractToCSMMode2() &&
+                          before.status.cashInStacker == kStackerNotEmpty);
   if (area == kToEscrow && inStacker) {
     TraceNormal("CQelVornDev::Execute", "Items were Items in the intermediateStacker.");
     return 0;
@@ -122,7 +122,7 @@ int CQelVornDev::outcomeOfRetract(const Side& side, int area, const DeviceView::
 
 ServiceReply CQelVornDev::OnCdmRetract(const WFSCDMRETRACT& request) {
   constexpr auto kTag = "CQelVornDev::OnCdmRetract";
-  const auto endCashIn = [&](int status) {
+  const auto endCashIn = [&](CashInState status) {
     TraceNormal(kTag, "cash-in transaction ended by RETRACT(CDM)");
     recycler_->SetCashInStatus(status, xfs::kCdmRetract);
   };
@@ -130,10 +130,10 @@ ServiceReply CQelVornDev::OnCdmRetract(const WFSCDMRETRACT& request) {
   if (const int result = refusal(kCdm); result != 0) return result;
   const auto before = view_.refresh();
   if (const int result = refusedArea(kCdm, request.usRetractArea, before); result != 0) return result;
-  const bool seen = !isEmpty(before.status);
+  const bool seen = !hasNoPayout(before.status);
   if (!seen && !options_.GetForceRetract()) {
     TraceError(kTag, "No items to retract");
-    if (before.status.cashInStacker == 0) endCashIn(kCashInRetracted);
+    if (isEmpty(before.status.cashInStacker)) endCashIn(kCashInRetracted);
     return xfs::kNoItems;
   }
   if (const int result = closeBeforeTakingBack(before, xfs::kShutterNotClosed); result != 0) return result;
@@ -141,7 +141,8 @@ ServiceReply CQelVornDev::OnCdmRetract(const WFSCDMRETRACT& request) {
   endCashIn(result == 0 ? kCashInRetracted : kCashInUnknown);  // notes may still lie in the escrow
   if (result != 0) return result;
   result = outcomeOfRetract(kCdm, request.usRetractArea, before, view_.refresh(), seen);
-  if (result == xfs::kItemsTaken && options_.IsReportItemsTakenEvent()) events_.attach(309, JsonOut{{"fwPosition", 0}});
+  if (result == xfs::kItemsTaken && options_.IsReportItemsTakenEvent())
+    events_.attach(kNotesTaken, JsonOut{{"fwPosition", 0}});
   return result;
 }
 
@@ -150,7 +151,8 @@ ServiceReply CQelVornDev::OnCimRetract(const WFSCDMRETRACT& request) {
   if (const int result = refusal(kCim); result != 0) return result;
   const auto before = view_.refresh();
   if (const int result = refusedArea(kCim, request.usRetractArea, before); result != 0) return result;
-  const bool seen = !isEmpty(before.status) || before.status.cashInStacker != 0 || before.status.input.status != 0;
+  const bool seen =
+      !hasNoPayout(before.status) || !isEmpty(before.status.cashInStacker) || !isEmpty(before.status.input);
   if (const int result = closeBeforeTakingBack(before, xfs::kCimShutterNotClosed); result != 0) return result;
 
   std::optional<JsonOut> out;
@@ -158,7 +160,8 @@ ServiceReply CQelVornDev::OnCimRetract(const WFSCDMRETRACT& request) {
   if (seen || options_.GetForceRetract()) {
     result = recycler_->Retract({request.fwOutputPosition, request.usRetractArea, request.usIndex});
     const auto after = view_.refresh();
-    if (events_.isLaterVersion() && recycler_->GetP6EventState()) events_.attach(1315, OnCimGetP6Info().out);
+    if (events_.isLaterVersion() && recycler_->GetP6EventState())
+      events_.attach(kCimSuspectNotes, OnCimGetP6Info().out);
     tellItemInfo();
     if (auto units = changedCimUnits(*before.record, *after.record)) out = toJson(*units);
     if (result == 0) result = outcomeOfRetract(kCim, request.usRetractArea, before, after, seen);
@@ -166,7 +169,7 @@ ServiceReply CQelVornDev::OnCimRetract(const WFSCDMRETRACT& request) {
   TraceNormal("CQelVornDev::OnCimRetract", "cash-in transaction ended by RETRACT");
   recycler_->SetCashInStatus(result == 0 ? kCashInRetracted : kCashInUnknown, xfs::kCimRetract);
   position_.closeWhenEmpty(false);
-  if (result == xfs::kCimItemsTaken && options_.IsReportItemsTakenEvent()) events_.attachAtSlot(1307);
+  if (result == xfs::kCimItemsTaken && options_.IsReportItemsTakenEvent()) events_.attachAtSlot(kCimNotesTaken);
   return {result, std::move(out)};
 }
 

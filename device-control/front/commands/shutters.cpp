@@ -29,7 +29,7 @@ ServiceReply CQelVornDev::OnCdmOpenShutter(const std::optional<PositionInput>& r
   if (before.status.output.shutter == kShutterOpen)
     if (const auto result = alreadyThere(before, xfs::kShutterOpen)) return *result;
   position_.takeOver();
-  const int result = recycler_->OpenShutter(0, false);
+  const int result = recycler_->OpenShutter(kPlainMove, false);
   if (result == 0) return 0;
   const auto status = view_.refresh().status;
   return status.device != kDeviceOffline && status.output.shutter != kShutterOpen ? xfs::kShutterNotOpen : result;
@@ -41,25 +41,24 @@ ServiceReply CQelVornDev::OnCdmCloseShutter(const std::optional<PositionInput>& 
   if (recycler_->GetShutterStatus(Shutter::Both) == kShutterClosed)
     if (const auto result = alreadyThere(before, xfs::kShutterClosed)) return *result;
   position_.takeOver();
-  const int result = recycler_->CloseShutter(0, before.closesByMode(), false);
+  const int result = recycler_->CloseShutter(kPlainMove, before.closesByMode(), false);
   const auto status = view_.refresh().status;
-  if (before.status.output.status == 1 && status.output.status == 0) events_.attachAtSlot(309);
-  if (before.status.output.status == 0 && status.output.status == 1) events_.attachAtSlot(1311);
+  if (holdsNotes(before.status.output) && isEmpty(status.output)) events_.attachAtSlot(kNotesTaken);
+  if (isEmpty(before.status.output) && holdsNotes(status.output)) events_.attachAtSlot(kCimNotesInserted);
   if (result == 0) return 0;
   return status.device != kDeviceOffline && status.output.shutter != kShutterClosed ? xfs::kShutterNotClosed : result;
 }
 
 // 1306 opens for what lies in the slot, for a pay-in, or just so.
 int CQelVornDev::openForCashIn(const DeviceView::Picture& picture) {
-  constexpr std::uint16_t kHandBack = 512, kForInsertion = 1, kForced = 4;
   const bool active = picture.record->cashIn.status == kCashInActive;
-  const std::uint16_t position = picture.status.input.status == 1 ? kHandBack : active ? kForInsertion : kForced;
+  const std::uint16_t position = holdsNotes(picture.status.input) ? kHandBack : active ? kForInsertion : kCashInSide;
   TraceNormal("CQelVornDev::OnCimOpenShutter", "open with %d", position);
   position_.takeOver();
   const int result = recycler_->OpenShutter(position, false);
   if (result != 0 || CustomerPosition::isShutterOurs(options_)) return result;
   if (position == kHandBack) {
-    events_.attachAtSlot(1310);
+    events_.attachAtSlot(kCimNotesPresented);
     position_.leaveToCustomer();
   } else {
     position_.awaitInsertion();
@@ -86,10 +85,10 @@ ServiceReply CQelVornDev::OnCimCloseShutter(const std::optional<PositionInput>& 
     if (const auto result = alreadyThere(before, xfs::kCimShutterClosed)) return *result;
   position_.takeOver();
   const bool outer = options_.GetSysConfigValue("OutterShutter", 1) != 0;
-  const int result = recycler_->CloseShutter(outer ? 4 : 0, before.closesByMode(), false);
+  const int result = recycler_->CloseShutter(outer ? kCashInSide : kPlainMove, before.closesByMode(), false);
   const auto status = view_.refresh().status;
-  if (before.status.input.status == 1 && status.input.status == 0) events_.attachAtSlot(1307);
-  if (before.status.input.status == 0 && status.input.status == 1) events_.attachAtSlot(1311);
+  if (holdsNotes(before.status.input) && isEmpty(status.input)) events_.attachAtSlot(kCimNotesTaken);
+  if (isEmpty(before.status.input) && holdsNotes(status.input)) events_.attachAtSlot(kCimNotesInserted);
   if (result == 0) return 0;
   return status.device != kDeviceOffline && status.input.shutter != kShutterClosed ? xfs::kCimShutterNotClosed : result;
 }

@@ -56,7 +56,7 @@ int Choice::refusal() const {
     return refuse(xfs::kInvalidCurrency, "application passed in an invalid cCurrencyID.");
   if (!rules_.cashBox && wanted_.ulCashBox != 0)
     return refuse(xfs::kInvalidDenomination, "application passed in an invalid ulCashBox.");
-  if (rules_.dispenser > 1 || (rules_.options.IsDisLowStatus() && allLow()))
+  if (!canWork(rules_.dispenser) || (rules_.options.IsDisLowStatus() && allLow()))
     return refuse(xfs::kNotDispensable, "Not dispensable state.");
   return 0;
 }

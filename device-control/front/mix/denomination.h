@@ -8,11 +8,11 @@
 #include "device-control/config/qel_vorn_property.h"
 #include "device-control/front/mix/mix.h"
 #include "device-control/front/types/cdm_types.h"
-#include "device-control/recycler/data/records.h"
+#include "device-control/recycler/data/bill_recycler.h"
 
 struct PayoutRules {
   const OPERATIONINFO& record;
-  int dispenser;  // its state: 0 and 1 can pay
+  ServiceState dispenser;
   std::uint32_t maximumNotes;
   bool cashBox;
   const CQelVornProperty& options;

@@ -28,7 +28,7 @@ void CustomerPosition::takeOver() {
 void CustomerPosition::watchForgottenNotes() {
   const auto picture = view_.now();
   const auto& slot = picture.status.output;
-  if (watch_ != Watch::Nothing || slot.status != 1 || slot.shutter == kShutterClosed || picture.isAbnormal()) return;
+  if (watch_ != Watch::Nothing || !holdsNotes(slot) || slot.shutter == kShutterClosed || picture.isAbnormal()) return;
   TraceWarning(kTag, "Items lie at the open shutter, and nobody watches them");
   if (picture.record->cashIn.status == kCashInActive)
     leaveToCustomer();
@@ -53,7 +53,7 @@ bool CustomerPosition::hasSkewedNote(const std::function<bool()>& ended) const {
 
 bool CustomerPosition::close() {
   const bool outer = host_.options.GetSysConfigValue("OutterShutter", 1) != 0;
-  const int result = recycler_.CloseShutter(outer ? 4 : 0, view_.now().closesByMode(), false);
+  const int result = recycler_.CloseShutter(outer ? kCashInSide : kPlainMove, view_.now().closesByMode(), false);
   if (result == 0) {
     failedCloses_ = 0;
   } else {
@@ -65,7 +65,7 @@ bool CustomerPosition::close() {
 
 bool CustomerPosition::lookAtPayout() {
   const auto before = view_.now().status;
-  if (before.output.status != 0 || before.input.hand) {
+  if (!isEmpty(before.output) || before.input.hand) {
     failedCloses_ = 0;
     return false;
   }
@@ -76,16 +76,16 @@ bool CustomerPosition::lookAtPayout() {
   const bool closed = close();
   const auto status = view_.refresh().status;
   const auto& slot = status.output;
-  if (slot.status != 0 || (slot.shutter != kShutterClosed && failedCloses_ < kMostFailedCloses)) {
+  if (!isEmpty(slot) || (slot.shutter != kShutterClosed && failedCloses_ < kMostFailedCloses)) {
     TraceNormal(kTag, "Customer dropped items");
     if (slot.shutter == kShutterOpen)
       TraceNormal(kTag, "Shutter already opened!");
     else
       failedCloses_ = 0;
-    recycler_.OpenShutter(0, false);
+    recycler_.OpenShutter(kPlainMove, false);
     return false;
   }
-  events_.attach(309, JsonOut{{"fwPosition", 0}});
+  events_.attach(kNotesTaken, JsonOut{{"fwPosition", 0}});
   if (host_.options.GetSystemEvent() & 1) events_.attachState(status.device);
   events_.setDispensing(false);
   takeOver();
@@ -97,17 +97,17 @@ bool CustomerPosition::lookAtPayout() {
 void CustomerPosition::lookAtPayIn() {
   const auto slot = view_.now().status.input;
   const bool ours = isShutterOurs(host_.options);
-  if (slot.status == 1 && insertionDue_) {
+  if (holdsNotes(slot) && insertionDue_) {
     if (host_.options.IsCheckHandSensorWhenInsert() && !ours && slot.hand) return;
     TraceNormal(kTag, "Items have been inserted");
-    events_.attachAtSlot(1311);
+    events_.attachAtSlot(kCimNotesInserted);
     insertionDue_ = false;
   }
-  if (slot.status != 0 || slot.hand) return;
+  if (!isEmpty(slot) || slot.hand) return;
   if (!ours && !closeWhenEmpty_) {  // the application closes
     if (!insertionDue_) {
       TraceNormal(kTag, "Items have been removed");
-      events_.attachAtSlot(1307);
+      events_.attachAtSlot(kCimNotesTaken);
     }
     insertionDue_ = true;
     return;
@@ -115,14 +115,14 @@ void CustomerPosition::lookAtPayIn() {
   TraceNormal(kTag, "Items have been removed");
   close();
   const auto after = view_.refresh().status.output;
-  if (after.shutter == kShutterClosed && after.status == 0) return endPayIn(true);
+  if (after.shutter == kShutterClosed && isEmpty(after)) return endPayIn(true);
   TraceNormal(kTag, "Customer dropped items");
   if (failedCloses_ >= kMostFailedCloses) return endPayIn(false);
-  recycler_.OpenShutter(512, false);
+  recycler_.OpenShutter(kHandBack, false);
 }
 
 void CustomerPosition::endPayIn(bool tell) {
-  if (tell) events_.attachAtSlot(1307);
+  if (tell) events_.attachAtSlot(kCimNotesTaken);
   takeOver();
   insertionDue_ = true;
   closeWhenEmpty_ = false;

@@ -120,15 +120,16 @@ void DeviceView::setDeviceError() {
 void DeviceView::compareStatus(const DEVICESTATUS& before, DEVICESTATUS& status, const OPERATIONINFO& record) {
   if (isConfigurationDue()) return;
   const auto& options = host_.options;
-  const bool outOfPosition = status.devicePosition == 1;
+  const bool outOfPosition = status.devicePosition == kNotInPosition;
   if (status.device == kDeviceOffline) {
-    status.acceptor = status.dispenser = 3;
+    status.acceptor = status.dispenser = kServiceUnknown;
   } else if (status.device != kDeviceOnline && options.IsChangeAcceptorWhenError()) {
-    status.acceptor = status.dispenser = 2;
+    status.acceptor = status.dispenser = kServiceStopped;
   } else {
-    status.acceptor = static_cast<std::uint16_t>(acceptorState(record, options));
-    status.dispenser = static_cast<std::uint16_t>(dispenserState(record, options));
-    if (outOfPosition && (options.GetStatus4AcceptorDispenser() & 1)) status.acceptor = status.dispenser = 2;
+    status.acceptor = acceptorState(record, options);
+    status.dispenser = dispenserState(record, options);
+    if (outOfPosition && (options.GetStatus4AcceptorDispenser() & 1))
+      status.acceptor = status.dispenser = kServiceStopped;
   }
   const bool forced = status.device != kDeviceMissing && status.device != kDeviceOffline && outOfPosition &&
                       options.GetHWErrorIfDeviceNotInPosition() == 2;
@@ -152,18 +153,19 @@ void DeviceView::tellChanges(const DEVICESTATUS& before, const DEVICESTATUS& sta
     TraceInformation(kTag, "device status changed(%d->%d)", int{before.device}, int{status.device});
     events_.attachState(status.device);
     if (status.device == kDeviceError && before.device == kDeviceOnline && errors_.stored().starts_with("9513700"))
-      errors_.raiseSystemError(1);
+      errors_.raiseSystemError(kAsksForReset);
   }
-  const auto changed = [&](std::uint16_t DEVICESTATUS::* field, const char* what, const char* name, int cdmEvent,
-                           int cimEvent) {
+  const auto changed = [&](auto field, const char* what, const char* name, EventCode cdmEvent, EventCode cimEvent) {
     if (before.*field == status.*field) return false;
-    TraceInformation(kTag, "%s changed(%d->%d)", what, before.*field, status.*field);
+    TraceInformation(kTag, "%s changed(%d->%d)", what, int{before.*field}, int{status.*field});
     events_.attach(cdmEvent, JsonOut{{name, status.*field}});
     events_.attach(cimEvent, JsonOut{{name, status.*field}});
     return true;
   };
-  const bool moved = changed(&DEVICESTATUS::devicePosition, "device position", "wPosition", 319, 1318);
-  changed(&DEVICESTATUS::powerSaveRecoveryTime, "power save recovery time", "usPowerSaveRecoveryTime", 320, 1319);
+  const bool moved =
+      changed(&DEVICESTATUS::devicePosition, "device position", "wPosition", kDeviceMoved, kCimDeviceMoved);
+  changed(&DEVICESTATUS::powerSaveRecoveryTime, "power save recovery time", "usPowerSaveRecoveryTime",
+          kPowerSaveChanged, kCimPowerSaveChanged);
   if (moved || before.input.hand != status.input.hand || before.output.hand != status.output.hand)
     publishSensors(status);
 }
@@ -171,7 +173,10 @@ void DeviceView::tellChanges(const DEVICESTATUS& before, const DEVICESTATUS& sta
 void DeviceView::publishSensors(const DEVICESTATUS& status) {
   auto& extraValues = host_.extraValues;
   const auto position = status.devicePosition;
-  extraValues.publish(xfs::kCdmStatus, "Position", position == 0 ? "Dock" : position == 1 ? "UnDock" : "Unknown");
+  extraValues.publish(xfs::kCdmStatus, "Position",
+                      position == kInPosition      ? "Dock"
+                      : position == kNotInPosition ? "UnDock"
+                                                   : "Unknown");
   extraValues.publish(xfs::kCdmStatus, "Hand", status.input.hand || status.output.hand ? "On" : "Off");
 }
 
@@ -191,7 +196,7 @@ void DeviceView::publishError(const DEVICESTATUS& status, int abnormalMode, bool
     errors_.report("9590500", "Abnormal operation Mode");
   } else if (abnormalMode) {
     errors_.report("9590600", "Abnormal Main B/D Dip switch");
-  } else if (status.devicePosition == 1 && !isError(stored)) {
+  } else if (status.devicePosition == kNotInPosition && !isError(stored)) {
     errors_.report("9510500", "Abnormal operating position");
   } else {
     publishStored();

@@ -39,13 +39,12 @@ void ErrorReports::commandFailed(int command, int result) {
               "##iCheckLog Start SP_ERROR_CODE Unit: Marsk, Message:%s iCheckLog End##", code);
 }
 
-void ErrorReports::raiseSystemError(int action) {
-  constexpr int kHardware = 2;
+void ErrorReports::raiseSystemError(SystemAction action) {
   const auto code = stored();
   const auto description = describe(code);
   const bool dispenser = host_.options.GetCurrentCommand() / 100 == 3;
   TraceErrorLog(dispenser ? "CDM" : "CIM", xfs::kHardwareError, code, description);
-  events_.attachSystem(kHardware, action, formatted("ErrorCode=%s,Description=%s", code, description));
+  events_.attachSystem(kSystemHardwareError, action, formatted("ErrorCode=%s,Description=%s", code, description));
 }
 
 void ErrorReports::publish(const std::string& code) const { publish(code, describe(code)); }

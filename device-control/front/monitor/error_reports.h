@@ -26,8 +26,7 @@ class ErrorReports {
       : recycler_(recycler), host_(host), events_(events) {}
 
   void commandFailed(int command, int result);
-  // A hardware error. `action`: 1 asks for a reset, 16 for maintenance.
-  void raiseSystemError(int action);
+  void raiseSystemError(SystemAction action);  // a hardware error
 
   // Extra values of the status; `report` also keeps the code in the settings.
   void publish(const std::string& code) const;

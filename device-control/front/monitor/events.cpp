@@ -9,53 +9,53 @@ namespace {
 using Way = ServiceHost::EventKind;
 
 struct Route {
-  int code;
+  EventCode code;
   Way way;
   bool later = false;      // only from service-version byte 16 on
   bool cashUnits = false;  // of the cash-in service, about its cash units
 };
 
 constexpr Route kRoutes[] = {
-    {301, Way::Service},
-    {302, Way::Service},
-    {303, Way::User},
-    {304, Way::Service},
-    {305, Way::Service},
-    {306, Way::Execute},
-    {307, Way::Execute},
-    {308, Way::Execute},
-    {309, Way::Service},
-    {310, Way::Execute},
-    {311, Way::Execute},
-    {313, Way::Service},
-    {314, Way::Service},
-    {315, Way::Execute},
-    {316, Way::Execute},
-    {317, Way::Service},
-    {318, Way::Execute, true},
-    {319, Way::Service, true},
-    {320, Way::Service, true},
-    {1301, Way::Service},
-    {1302, Way::Service},
-    {1303, Way::User, false, true},
-    {1304, Way::Service, false, true},
-    {1305, Way::Service},
-    {1306, Way::Execute, false, true},
-    {1307, Way::Service},
-    {1308, Way::Service},
-    {1309, Way::Execute},
-    {1310, Way::Service},
-    {1311, Way::Service},
-    {1312, Way::Execute},
-    {1313, Way::Execute},
-    {1314, Way::Service},
-    {1315, Way::Execute},
-    {1316, Way::Execute, true},
-    {1317, Way::Execute, true},
-    {1318, Way::Service, true},
-    {1319, Way::Service, true},
-    {1398, Way::Execute},
-    {1399, Way::Execute},
+    {kSafeDoorOpened, Way::Service},
+    {kSafeDoorClosed, Way::Service},
+    {kUnitThreshold, Way::User},
+    {kUnitChanged, Way::Service},
+    {kTellerChanged, Way::Service},
+    {kDelayedDispense, Way::Execute},
+    {kDispenseStarted, Way::Execute},
+    {kUnitFailed, Way::Execute},
+    {kNotesTaken, Way::Service},
+    {kPartialDispense, Way::Execute},
+    {kBundleDispensed, Way::Execute},
+    {kNotesPresented, Way::Service},
+    {kCountsChanged, Way::Service},
+    {kIncompleteDispense, Way::Execute},
+    {kNoteError, Way::Execute},
+    {kMediaDetected, Way::Service},
+    {kSuspectNotes, Way::Execute, true},
+    {kDeviceMoved, Way::Service, true},
+    {kPowerSaveChanged, Way::Service, true},
+    {kCimSafeDoorOpened, Way::Service},
+    {kCimSafeDoorClosed, Way::Service},
+    {kCimUnitThreshold, Way::User, false, true},
+    {kCimUnitChanged, Way::Service, false, true},
+    {kCimTellerChanged, Way::Service},
+    {kCimUnitFailed, Way::Execute, false, true},
+    {kCimNotesTaken, Way::Service},
+    {kCimCountsChanged, Way::Service},
+    {kCimInputRefused, Way::Execute},
+    {kCimNotesPresented, Way::Service},
+    {kCimNotesInserted, Way::Service},
+    {kCimNoteError, Way::Execute},
+    {kCimPartialCashIn, Way::Execute},
+    {kCimMediaDetected, Way::Service},
+    {kCimSuspectNotes, Way::Execute},
+    {kCimItemInfoAvailable, Way::Execute, true},
+    {kCimInsertNotes, Way::Execute, true},
+    {kCimDeviceMoved, Way::Service, true},
+    {kCimPowerSaveChanged, Way::Service, true},
+    {kCimPartialReplenish, Way::Execute},
+    {kCimBundleReplenished, Way::Execute},
 };
 
 }  // namespace
@@ -65,24 +65,25 @@ void EventQueue::push(Event event) {
   events_.push_back(std::move(event));
 }
 
-void EventQueue::attach(int code, std::optional<JsonOut> data) {
-  TraceInformation("CQelVornDev::AttachEvent", "EventCode=[%d]", code);
+void EventQueue::attach(EventCode code, std::optional<JsonOut> data) {
+  TraceInformation("CQelVornDev::AttachEvent", "EventCode=[%d]", int{code});
   push({Event::Kind::Coded, code, 0, std::move(data)});
 }
 
-void EventQueue::attachAtSlot(int code) {
+void EventQueue::attachAtSlot(EventCode code) {
   if (isLaterVersion())
     attach(code, JsonOut{{"fwPosition", positions_.load()}});
   else
     attach(code);
 }
 
-void EventQueue::attachState(int state) {
-  TraceInformation("CQelVornDev::AttachEvent", "EventCode=[%d], Status=[%d]", 4, state);
+void EventQueue::attachState(DeviceState state) {
+  constexpr int kStateEvent = 4;
+  TraceInformation("CQelVornDev::AttachEvent", "EventCode=[%d], Status=[%d]", kStateEvent, int{state});
   push({Event::Kind::State, state});
 }
 
-void EventQueue::attachSystem(int kind, int action, std::string text) {
+void EventQueue::attachSystem(SystemEventKind kind, SystemAction action, std::string text) {
   push({Event::Kind::System, kind, action, {}, std::move(text)});
 }
 
@@ -103,13 +104,13 @@ void EventQueue::post() {
 void EventQueue::handOn(const Event& event) {
   switch (event.kind) {
     case Event::Kind::Coded: return handOnCoded(event);
-    case Event::Kind::State: return host_.setDeviceState(shownState(event.code));
+    case Event::Kind::State: return host_.setDeviceState(shownState(static_cast<DeviceState>(event.code)));
     case Event::Kind::System: return host_.postSystemEvent(event.code, event.action, event.text);
   }
 }
 
 void EventQueue::handOnCoded(const Event& event) {
-  const auto route = std::ranges::find(kRoutes, event.code, &Route::code);
+  const auto route = std::ranges::find(kRoutes, static_cast<EventCode>(event.code), &Route::code);
   if (route == std::end(kRoutes)) return;
   constexpr auto kTag = "CQelVornDev::AttemptFireEvent";
   if (route->cashUnits && dispensing_ && options_.IsDisableCimCstEvent())
@@ -120,11 +121,11 @@ void EventQueue::handOnCoded(const Event& event) {
   host_.postEvent(route->way, event.code, event.data);
 }
 
-void EventQueue::beginBusy(int state) {
+void EventQueue::beginBusy(DeviceState state) {
   busyFrom_ = state;
   attachState(state);
 }
 
-void EventQueue::endBusy(int state) {
+void EventQueue::endBusy(DeviceState state) {
   if (busyFrom_.exchange(kNotBusy) == state) attachState(state);
 }

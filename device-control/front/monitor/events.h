@@ -12,30 +12,32 @@
 #include "device-control/config/qel_vorn_property.h"
 #include "device-control/front/host/json_fields.h"
 #include "device-control/front/host/service_host.h"
+#include "device-control/front/types/event_codes.h"
+#include "device-control/recycler/data/bill_recycler.h"
 
 class EventQueue {
  public:
   EventQueue(ServiceHost& host, const CQelVornProperty& options) : host_(host), options_(options) {}
 
-  void attach(int code, std::optional<JsonOut> data = {});
+  void attach(EventCode code, std::optional<JsonOut> data = {});
   // About notes in the slot. Later service versions tell the positions of the device with it.
-  void attachAtSlot(int code);
+  void attachAtSlot(EventCode code);
   bool isLaterVersion() const { return (options_.GetServiceVersion() & 0xFF) >= 16; }
   void setPositions(std::uint16_t positions) { positions_ = positions; }
-  void attachState(int state);
-  void attachSystem(int kind, int action, std::string text);
+  void attachState(DeviceState state);
+  void attachSystem(SystemEventKind kind, SystemAction action, std::string text);
   void post();  // returns when everything queued before is with the host
 
   // With dwDisableCimCstEvent the cash-in service hears nothing of cash units while a payout runs.
   void setDispensing(bool dispensing) { dispensing_ = dispensing; }
 
   // A command makes the device busy (dwUseDeviceStatusBusy) as long as its state stays what it was before.
-  void beginBusy(int state);
-  void endBusy(int state);
-  int shownState(int state) const { return busyFrom_ == state ? kBusy : state; }
+  void beginBusy(DeviceState state);
+  void endBusy(DeviceState state);
+  DeviceState shownState(DeviceState state) const { return busyFrom_ == state ? kDeviceBusy : state; }
 
  private:
-  static constexpr int kBusy = 6, kNotBusy = -1;
+  static constexpr int kNotBusy = -1;
 
   struct Event {
     enum class Kind { Coded, State, System } kind = Kind::Coded;

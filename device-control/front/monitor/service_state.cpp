@@ -4,13 +4,7 @@
 
 #include "device-control/recycler/rules/unit_lookup.h"
 
-namespace {
-
-enum { kGood = 0, kSome = 1, kNone = 2 };
-
-}  // namespace
-
-int acceptorState(const OPERATIONINFO& record, const CQelVornProperty& options) {
+ServiceState acceptorState(const OPERATIONINFO& record, const CQelVornProperty& options) {
   const auto& units = record.cimUnits.units;
   std::size_t good = 0, high = 0, locked = 0, allNotes = 0, badAllNotes = 0, retractAndReject = 0;
   for (const auto& unit : units) {
@@ -18,11 +12,11 @@ int acceptorState(const OPERATIONINFO& record, const CQelVornProperty& options) 
     const bool isGood = status == kUnitOk || status == kUnitLow || status == kUnitEmpty;
     if (unit.fwType == kCimRetract || unit.fwType == kCimReject) {
       const bool fullReject = status == kUnitFull && unit.fwType == kCimReject && options.IsAccOKIfRJFull();
-      if (!isUsable(status) && !fullReject) return kNone;
+      if (!isUsable(status) && !fullReject) return kServiceStopped;
       ++retractAndReject;
       continue;
     }
-    if (unit.fwType == kCimCashIn && (unit.fwItemType & 1)) {
+    if (unit.fwType == kCimCashIn && (unit.fwItemType & kAllNotes)) {
       ++allNotes;
       if (!isGood && status != kUnitHigh) ++badAllNotes;
     } else if (options.IsUseAppLock() && unit.bAppLock != 0) {
@@ -37,19 +31,19 @@ int acceptorState(const OPERATIONINFO& record, const CQelVornProperty& options) 
     }));
 
   const bool noAllNotes = badAllNotes == allNotes;
-  if (good + high == 0 || (noAllNotes && options.GetAccStopIfTypeAllNotAvail())) return kNone;
+  if (good + high == 0 || (noAllNotes && options.GetAccStopIfTypeAllNotAvail())) return kServiceStopped;
   const std::size_t cashIn = units.size() - retractAndReject;
-  if (locked != 0 && locked == cashIn - allNotes) return noAllNotes ? kNone : kSome;
-  return good == cashIn ? kGood : kSome;
+  if (locked != 0 && locked == cashIn - allNotes) return noAllNotes ? kServiceStopped : kServiceLimited;
+  return good == cashIn ? kServiceOk : kServiceLimited;
 }
 
-int dispenserState(const OPERATIONINFO& record, const CQelVornProperty& options) {
+ServiceState dispenserState(const OPERATIONINFO& record, const CQelVornProperty& options) {
   std::size_t cassettes = 0, usable = 0, low = 0;
   std::int64_t notes = 0;
   for (const auto& unit : record.cdmUnits.units) {
     const int status = unit.usStatus;
     if (unit.fwType == kCdmRetract || unit.fwType == kCdmReject) {
-      if (!isUsable(status)) return kNone;
+      if (!isUsable(status)) return kServiceStopped;
       continue;
     }
     ++cassettes;
@@ -58,7 +52,7 @@ int dispenserState(const OPERATIONINFO& record, const CQelVornProperty& options)
     if (status == kUnitLow) ++low;
     if (status < kUnitLow) ++usable;
   }
-  if (usable + low == 0 || (notes == 0 && options.GetDispCuStopIfCountZero())) return kNone;
-  if (usable == 0 && options.IsDisLowStatus()) return kNone;
-  return usable == cassettes ? kGood : kSome;
+  if (usable + low == 0 || (notes == 0 && options.GetDispCuStopIfCountZero())) return kServiceStopped;
+  if (usable == 0 && options.IsDisLowStatus()) return kServiceStopped;
+  return usable == cassettes ? kServiceOk : kServiceLimited;
 }

@@ -39,7 +39,7 @@ void add(NOTENUMBERLIST& list, int noteId, int count) {
   if (auto* note = list.find(noteId))
     note->ulCount += count;
   else
-    list.append({.usNoteID = noteId, .ulCount = count, .usLevel = 4});
+    list.append({.usNoteID = noteId, .ulCount = count, .usLevel = kGenuine});
 }
 
 }  // namespace
@@ -82,7 +82,7 @@ void CMarskSimulator::buildUnits() {
       unit.szPositionName = other.name;
       unit.szUnitID = other.id;
       unit.fwType = other.type;
-      unit.fwItemType = 1;
+      unit.fwItemType = kAllNotes;
       for (const auto& type : record_.noteTypes) unit.noteNumbers.append({type.usNoteID, 0, 0});
       continue;
     }
@@ -90,8 +90,8 @@ void CMarskSimulator::buildUnits() {
     unit.szUnitID = "_____";
     if (i >= setup_.cassettes.size()) continue;
     const auto& cassette = setup_.cassettes[i];
-    unit.fwType = kTakesCashIn | kDispenses;
-    unit.fwItemType = 4;
+    unit.fwType = kRecycles;
+    unit.fwItemType = kOwnNotes;
     unit.ulValues = cassette.value;
     unit.ulCount = unit.ulInitialCount = cassette.notes;
     unit.noteNumbers.append({noteIdOf(cassette.value), cassette.notes, 0});
@@ -115,7 +115,7 @@ void CMarskSimulator::updateUnitStatus() {
     unit.usPStatus = missing                           ? kUnitMissing
                      : unit.bManipulated != 0          ? kUnitManipulated
                      : unit.bINOP != 0                 ? kUnitInoperative
-                     : unit.fwType == 0                ? kUnitNoValue
+                     : unit.fwType == kNotFitted       ? kUnitNoValue
                      : count <= 0                      ? kUnitEmpty
                      : count > (cassette ? 3000 : 200) ? kUnitFull
                      : cassette && count > 2500        ? kUnitHigh
@@ -257,15 +257,16 @@ int CMarskSimulator::GetDeviceStatus(DEVICESTATUS& status) {
     return 2;
   }
   const int held = total(escrow_);
-  const std::uint16_t inSlot = total(slot_) != 0;
+  const bool inSlot = total(slot_) != 0;
   status = {};
   status.device = statusFlags_ != 0 || record_.abnormalMode != 0 ? kDeviceError : kDeviceOnline;
-  status.cashInStacker =
-      static_cast<std::uint16_t>(held >= static_cast<int>(host_.options.GetMaxAcceptCount()) ? 2 : held != 0);
-  status.stackerItems = held != 0 ? 1 : 4;
-  status.dispenseStacker = inSlot;
+  status.cashInStacker = held >= static_cast<int>(host_.options.GetMaxAcceptCount()) ? kStackerFull
+                         : held != 0                                                 ? kStackerNotEmpty
+                                                                                     : kStackerEmpty;
+  status.stackerItems = held != 0 ? kItemsOutOfReach : kItemsNone;
+  status.dispenseStacker = inSlot ? kStackerNotEmpty : kStackerEmpty;
   status.input.shutter = shutterOpen_ ? kShutterOpen : kShutterClosed;
-  status.input.status = inSlot;
+  status.input.status = inSlot ? kSlotNotEmpty : kSlotEmpty;
   status.output = status.input;
   return 0;
 }
@@ -295,7 +296,7 @@ int CMarskSimulator::GetCheckChangedCashUnitInfo(const DEVICESTATUS& status) {
     bool back = false;
     for (auto& unit : record_.physicalUnits)
       if (unit.usPStatus == kUnitManipulated) back = true, unit.bManipulated = 0;
-    if (!back || status.devicePosition != 0) return 0;
+    if (!back || status.devicePosition != kInPosition) return 0;
     updateUnitStatus();
     record_.cdmUnits = record_.cimUnits = {};
     mapUnits();
@@ -414,7 +415,7 @@ int CMarskSimulator::Present() {
   return next.result;
 }
 
-void CMarskSimulator::SetPresentStatus(int state, bool clear) {
+void CMarskSimulator::SetPresentStatus(PresentState state, bool clear) {
   const std::lock_guard lock(state_);
   if (clear) {
     const auto currency = record_.presented.currency;
@@ -565,7 +566,7 @@ bool CMarskSimulator::CashInSkewNote(int) {
   return skewedLooks_ > 0 && skewedLooks_-- > 0;
 }
 
-void CMarskSimulator::SetCashInStatus(int status, int command) {
+void CMarskSimulator::SetCashInStatus(CashInState status, int command) {
   const std::lock_guard lock(state_);
   const bool active = status == kCashInActive || record_.cashIn.status == kCashInActive;
   const bool rollBack = command == xfs::kCimRollBack && host_.options.GetIgnoreCashInActive();

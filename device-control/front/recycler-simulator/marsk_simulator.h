@@ -93,8 +93,8 @@ class CMarskSimulator : public IBillRecycler {
   int GetP6Info(std::vector<LevelNotes>& levels) override;
   int GetItemInfoLevels(std::vector<LevelNotes>& levels) override;
 
-  void SetCashInStatus(int status, int command) override;
-  void SetPresentStatus(int state, bool clear) override;
+  void SetCashInStatus(CashInState status, int command) override;
+  void SetPresentStatus(PresentState state, bool clear) override;
   void SetTransactionValues(const Currency& currency) override;
   std::string GetErrorCode() override;
   int ConfigureCashUnit(bool toStacker) override;

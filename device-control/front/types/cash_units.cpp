@@ -51,8 +51,6 @@ CashUnit cashUnitOf(const LCUINFO& unit) {
   return result;
 }
 
-constexpr int kIndividualNotes = 4;  // item type
-
 void keepDifference(U32& now, const U32& before) {
   now = std::max<std::int64_t>(0, std::int64_t{counted(now)} - counted(before));
 }
@@ -86,7 +84,7 @@ WFSCIMCASHIN cimUnitOf(const LCUINFO& unit) {
                       static_cast<std::uint16_t>(unit.usCDMType)};
   for (const auto& note : unit.noteNumbers)
     result.lpNoteNumberList.push_back({static_cast<std::uint16_t>(note.usNoteID), count(note.ulCount)});
-  if (unit.fwItemType == kIndividualNotes && !unit.noteNumbers.empty()) {
+  if (unit.fwItemType == kOwnNotes && !unit.noteNumbers.empty()) {
     result.lpusNoteIDs.emplace();
     for (const auto& note : result.lpNoteNumberList) result.lpusNoteIDs->push_back(note.usNoteID);
   }

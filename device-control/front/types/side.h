@@ -2,6 +2,7 @@
 // stands here.
 #pragma once
 
+#include "device-control/front/types/event_codes.h"
 #include "device-control/recycler/data/bill_recycler.h"
 #include "device-control/support/xfs_codes.h"
 
@@ -11,7 +12,7 @@ struct Side {
   int base;  // of its commands, events and result codes: 300 or 1300
   LogicalUnits OPERATIONINFO::* table;
   int rejectUnit, retractUnit;  // type codes
-  int thresholdEvent, changeEvent, unitErrorEvent;
+  EventCode thresholdEvent, changeEvent, unitErrorEvent;
   std::uint16_t DEVICECAPS::* retractAreas;
   int rejectArea;   // the area that means the reject unit
   int refusedArea;  // result code: the only one that isn't numbered alike
@@ -27,9 +28,9 @@ inline constexpr Side kCdm{.service = Service::Cdm,
                            .table = &OPERATIONINFO::cdmUnits,
                            .rejectUnit = kCdmReject,
                            .retractUnit = kCdmRetract,
-                           .thresholdEvent = 303,
-                           .changeEvent = 304,
-                           .unitErrorEvent = 308,
+                           .thresholdEvent = kUnitThreshold,
+                           .changeEvent = kUnitChanged,
+                           .unitErrorEvent = kUnitFailed,
                            .retractAreas = &DEVICECAPS::cdmRetractAreas,
                            .rejectArea = 8,
                            .refusedArea = xfs::kNotRetractArea};
@@ -39,9 +40,9 @@ inline constexpr Side kCim{.service = Service::Cim,
                            .table = &OPERATIONINFO::cimUnits,
                            .rejectUnit = kCimReject,
                            .retractUnit = kCimRetract,
-                           .thresholdEvent = 1303,
-                           .changeEvent = 1304,
-                           .unitErrorEvent = 1306,
+                           .thresholdEvent = kCimUnitThreshold,
+                           .changeEvent = kCimUnitChanged,
+                           .unitErrorEvent = kCimUnitFailed,
                            .retractAreas = &DEVICECAPS::cimRetractAreas,
-                           .rejectArea = 32,
+                           .rejectArea = kToRejectUnit,
                            .refusedArea = xfs::kCimNotRetractArea};

@@ -17,50 +17,77 @@
 
 enum class Service { Cim, Cdm };  // cash-in service, dispenser
 
-enum DeviceState : std::uint16_t { kDeviceOnline = 0, kDeviceOffline = 1, kDeviceMissing = 3, kDeviceError = 4 };
-enum ShutterState : std::uint16_t { kShutterClosed = 0, kShutterOpen = 1, kShutterJammed = 2, kShutterUnknown = 3 };
 enum class Shutter { Inner, Outer, Both };
 
-// Numbers are the XFS status codes that the front passes on.
+// The numbers of all states are the XFS status codes that the front passes on.
+enum DeviceState : std::uint16_t {
+  kDeviceOnline = 0,
+  kDeviceOffline = 1,
+  kDeviceMissing = 3,
+  kDeviceError = 4,
+  kDeviceBusy = 6,  // only the front says so, while a command runs
+};
+enum SafeDoorState : std::uint16_t { kSafeDoorNotSupported = 1 };
+// Whether the acceptor or the dispenser can work: with all its cash units, with some of them, or not at all.
+enum ServiceState : std::uint16_t { kServiceOk = 0, kServiceLimited = 1, kServiceStopped = 2, kServiceUnknown = 3 };
+enum StackerState : std::uint16_t { kStackerEmpty = 0, kStackerNotEmpty = 1, kStackerFull = 2, kStackerUnknown = 4 };
+enum StackerItems : std::uint16_t { kItemsOutOfReach = 1, kItemsUnknown = 2, kItemsNone = 4 };
+enum ReaderState : std::uint16_t { kReaderOk = 0, kReaderInoperative = 1, kReaderUnknown = 2 };
+enum ShutterState : std::uint16_t { kShutterClosed = 0, kShutterOpen = 1, kShutterJammed = 2, kShutterUnknown = 3 };
+enum SlotState : std::uint16_t { kSlotEmpty = 0, kSlotNotEmpty = 1, kSlotUnknown = 2 };
+enum TransportState : std::uint16_t { kTransportOk = 0, kTransportInoperative = 1, kTransportUnknown = 2 };
+enum PathState : std::uint16_t { kPathEmpty = 0, kPathNotEmpty = 1, kPathUnknown = 3 };  // notes in the transport
+enum DevicePosition : std::uint16_t { kInPosition = 0, kNotInPosition = 1, kPositionUnknown = 2 };
+
 struct DEVICESTATUS {
   struct Position {
     ShutterState shutter = kShutterClosed;
-    std::uint16_t status = 0;           // 0 empty, 1 not empty, 2 unknown
-    std::uint16_t transport = 0;        // 0 ok, 1 inoperative, 2 unknown
-    std::uint16_t transportStatus = 0;  // 0 empty, 1 not empty, 3 unknown
-    bool hand = false;                  // something is in the slot
+    SlotState status = kSlotEmpty;
+    TransportState transport = kTransportOk;
+    PathState transportStatus = kPathEmpty;
+    bool hand = false;  // something is in the slot
     bool operator==(const Position&) const = default;
   };
 
   DeviceState device = kDeviceOnline;
-  std::uint16_t safeDoor = 1;         // 1: not supported
-  std::uint16_t acceptor = 0;         // 3 while offline, else computed by the front
-  std::uint16_t dispenser = 0;        // the same
-  std::uint16_t cashInStacker = 0;    // 0 empty, 1 not empty, 2 full, 4 unknown
-  std::uint16_t dispenseStacker = 0;  // 0 empty, 1 not empty, 4 unknown
-  std::uint16_t stackerItems = 4;     // 1 held without customer access, 2 unknown, 4 none
-  std::uint16_t billReader = 0;       // 0 ok, 1 inoperative, 2 unknown
+  SafeDoorState safeDoor = kSafeDoorNotSupported;
+  ServiceState acceptor = kServiceOk;  // both unknown while offline, else computed by the front
+  ServiceState dispenser = kServiceOk;
+  StackerState cashInStacker = kStackerEmpty;    // the escrow
+  StackerState dispenseStacker = kStackerEmpty;  // the slot behind the shutter; it is never full
+  StackerItems stackerItems = kItemsNone;
+  ReaderState billReader = kReaderOk;
   Position input, output;
-  std::uint16_t devicePosition = 0;  // 0 in position, 1 not in position, 2 unknown
+  DevicePosition devicePosition = kInPosition;
   std::uint16_t powerSaveRecoveryTime = 0;
 
   bool operator==(const DEVICESTATUS&) const = default;
 };
 
+// A place of which nothing is known neither holds notes nor is empty.
+constexpr bool holdsNotes(const DEVICESTATUS::Position& slot) { return slot.status == kSlotNotEmpty; }
+constexpr bool holdsNotes(StackerState stacker) { return stacker == kStackerNotEmpty || stacker == kStackerFull; }
+constexpr bool isEmpty(const DEVICESTATUS::Position& slot) { return slot.status == kSlotEmpty; }
+constexpr bool isEmpty(StackerState stacker) { return stacker == kStackerEmpty; }
+constexpr bool canWork(ServiceState service) { return service == kServiceOk || service == kServiceLimited; }
+
 // Of a device that doesn't answer.
 constexpr DEVICESTATUS unknownStatus(DeviceState device) {
-  constexpr DEVICESTATUS::Position kUnknown{kShutterUnknown, 2, 2, 3, false};
+  constexpr DEVICESTATUS::Position kUnknown{kShutterUnknown, kSlotUnknown, kTransportUnknown, kPathUnknown, false};
   return {.device = device,
-          .acceptor = 3,
-          .dispenser = 3,
-          .cashInStacker = 4,
-          .dispenseStacker = 4,
-          .stackerItems = 2,
-          .billReader = 2,
+          .acceptor = kServiceUnknown,
+          .dispenser = kServiceUnknown,
+          .cashInStacker = kStackerUnknown,
+          .dispenseStacker = kStackerUnknown,
+          .stackerItems = kItemsUnknown,
+          .billReader = kReaderUnknown,
           .input = kUnknown,
           .output = kUnknown,
-          .devicePosition = 2};
+          .devicePosition = kPositionUnknown};
 }
+
+// What a shutter is moved for. The low byte addresses the cash-in side, the high byte the outer shutter.
+constexpr std::uint16_t kPlainMove = 0, kForInsertion = 1, kCashInSide = 4, kHandBack = 512;
 
 struct DEVICECAPS {
   std::uint16_t type = 1;
@@ -103,7 +130,7 @@ struct Delivered {
   NoteCounts counts{};
 };
 
-constexpr std::uint16_t kToRetractUnit = 1, kToEscrow = 4, kToCassette = 8, kToRejectUnit = 32;
+constexpr std::uint16_t kToRetractUnit = 1, kToTransport = 2, kToEscrow = 4, kToCassette = 8, kToRejectUnit = 32;
 struct RetractRequest {
   std::uint16_t position = 0;
   std::uint16_t area = 0;  // one of the above
@@ -161,8 +188,7 @@ class IBillRecycler {
   virtual int Present() = 0;
   virtual int Reject() = 0;
   virtual int Retract(const RetractRequest& request) = 0;
-  // `position`: the low byte addresses the cash-in side, the high byte the outer shutter. `adjustError`: a failure
-  // is judged by where shutter and notes are then.
+  // `position`: kPlainMove and its like. `adjustError`: a failure is judged by where shutter and notes are then.
   virtual int OpenShutter(std::uint16_t position, bool adjustError) = 0;
   virtual int CloseShutter(std::uint16_t position, bool closeByMode, bool checkOuter) = 0;
   virtual int OpenOutterShutterCheck() = 0;
@@ -203,8 +229,8 @@ class IBillRecycler {
   // `requested` keeps what no unit could give.
   virtual int Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes& notes, bool continuation) = 0;
 
-  virtual void SetCashInStatus(int status, int command) = 0;
-  virtual void SetPresentStatus(int state, bool clear) = 0;
+  virtual void SetCashInStatus(CashInState status, int command) = 0;
+  virtual void SetPresentStatus(PresentState state, bool clear) = 0;
   virtual void SetTransactionValues(const Currency& currency) = 0;
   virtual std::string GetErrorCode() = 0;  // seven characters, "0000000" for none
   virtual void EmptyOperation() = 0;

@@ -64,10 +64,13 @@ struct Table {
 // A cassette that gave more than it was known to hold has a negative count, with dwNegativeCountUse.
 inline std::int32_t counted(const U32& count) { return static_cast<std::int32_t>(count); }
 
+// How the bill checker has judged a note.
+enum NoteLevel : std::uint16_t { kLevelNotTold = 0, kCounterfeit = 2, kSuspect = 3, kGenuine = 4 };
+
 struct NoteNumber {
   U16 usNoteID;  // 0: notes of unknown type
   U32 ulCount;
-  U16 usLevel;  // as the bill checker judged them: 2 counterfeit, 3 suspect, 4 genuine, 0 not told
+  U16 usLevel;
 };
 
 struct NOTENUMBERLIST : Table<NoteNumber, 260> {  // its count is usNumOfNoteNumbers
@@ -77,12 +80,34 @@ struct NOTENUMBERLIST : Table<NoteNumber, 260> {  // its count is usNumOfNoteNum
   void merge(const NOTENUMBERLIST& other);  // adds the counts of equal note IDs and appends the others
 };
 
-// Values of usPStatus and usStatus.
-constexpr int kUnitOk = 0, kUnitFull = 1, kUnitHigh = 2, kUnitLow = 3, kUnitEmpty = 4, kUnitInoperative = 5,
-              kUnitMissing = 6, kUnitNoValue = 7, kUnitManipulated = 9;
+// Values of usPStatus and usStatus. Rules rely on the order: up to kUnitEmpty a unit is in its place and works.
+enum UnitStatus {
+  kUnitOk = 0,
+  kUnitFull = 1,
+  kUnitHigh = 2,
+  kUnitLow = 3,
+  kUnitEmpty = 4,
+  kUnitInoperative = 5,
+  kUnitMissing = 6,
+  kUnitNoValue = 7,
+  kUnitManipulated = 9,
+};
 
-// Bits of a physical unit's fwType.
-constexpr int kTakesCashIn = 0x1, kDispenses = 0x2, kTakesRetracts = 0x4, kTakesRejects = 0x8;
+// Bits of a physical unit's fwType. The recycler itself has no units of the last three types.
+enum PhysicalType {
+  kNotFitted = 0,
+  kTakesCashIn = 0x1,
+  kDispenses = 0x2,
+  kRecycles = kTakesCashIn | kDispenses,
+  kTakesRetracts = 0x4,
+  kTakesRejects = 0x8,
+  kReplenishes = 0x10,
+  kHoldsCoupons = 0x20,
+  kHoldsDocuments = 0x40,
+};
+
+// Bits of fwItemType: which notes a unit takes.
+enum ItemType { kNoNotes = 0, kAllNotes = 0x01, kOwnNotes = 0x04, kLevel2Notes = 0x08, kForgeries = 0x10 };
 
 // Places in the table of physical units; 0 to 4 are the cassettes A to E.
 constexpr std::size_t kCassettes = 5, kRejectUnit = 5, kRetractUnit = 6, kForgeryUnit = 7, kUnits = 8;
@@ -116,8 +141,17 @@ struct PCUINFO {
 using PhysicalUnits = Table<PCUINFO, kUnits>;
 
 // Types of a logical unit, by the service that sees it.
-constexpr int kCdmReject = 2, kCdmCassette = 3, kCdmRetract = 6, kCdmRecycling = 12;
-constexpr int kCimRecycling = 1, kCimCashIn = 2, kCimRetract = 4, kCimReject = 5;
+enum CdmUnitType {
+  kCdmNone = 0,
+  kCdmReject = 2,
+  kCdmCassette = 3,
+  kCdmRetract = 6,
+  kCdmCoupons = 7,
+  kCdmDocuments = 8,
+  kCdmReplenishment = 11,
+  kCdmRecycling = 12,
+};
+enum CimUnitType { kCimNone = 0, kCimRecycling = 1, kCimCashIn = 2, kCimRetract = 4, kCimReject = 5 };
 
 struct LCUINFO {
   U16 usNumber;  // from 1
@@ -183,15 +217,21 @@ struct PresentedCash {
   Table<U32, 260> counts;  // one for each logical unit of the dispenser
   U32 cashBox;
 };
-constexpr int kPresented = 1, kNotPresented = 2, kPresentUnknown = 3;
+enum PresentState { kPresented = 1, kNotPresented = 2, kPresentUnknown = 3 };
 
 struct CashInStatus {
   U16 status;
   U16 refused;
   NOTENUMBERLIST notes;
 };
-constexpr int kCashInOk = 0, kCashInRolledBack = 1, kCashInActive = 2, kCashInRetracted = 3, kCashInUnknown = 4,
-              kCashInReset = 5;
+enum CashInState {
+  kCashInOk = 0,
+  kCashInRolledBack = 1,
+  kCashInActive = 2,
+  kCashInRetracted = 3,
+  kCashInUnknown = 4,
+  kCashInReset = 5,
+};
 
 struct OPERATIONINFO {
   U32 size;

@@ -51,7 +51,7 @@ DeviceStatus::Result DeviceStatus::read(DEVICESTATUS& status) {
   auto result = kWorks;
   if (sensors.any(1, 0x13)) {  // notes in the escrow
     if (isBlocked()) {
-      status.cashInStacker = status.dispenseStacker = 1;
+      status.cashInStacker = status.dispenseStacker = kStackerNotEmpty;
       result = kBlocked;
     }
   } else {
@@ -71,17 +71,19 @@ void DeviceStatus::judgeNotes(const SensorRecord& sensors, DEVICESTATUS& status)
   }
   const bool full = counted >= host_.options.GetMaxAcceptCount();
   const bool held = full || counted > 0 || words.jam & 0x04;
-  status.cashInStacker = full ? 2 : held ? 1 : 0;
-  status.stackerItems = held ? 1 : 4;
+  status.cashInStacker = full ? kStackerFull : held ? kStackerNotEmpty : kStackerEmpty;
+  status.stackerItems = held ? kItemsOutOfReach : kItemsNone;
 
   // The last of these four sensors belong to the last cassettes: where those aren't fitted, they tell nothing.
   const int fitted = 0x0F >> (kCassettes - device_.get().cassettes);
   const bool inPath = words.jam & 0x80 || sensors.any(0, 0x0E) || sensors.any(1, 0x0C) || sensors.any(8, 0x03) ||
                       sensors.any(27, 0x6C) || sensors.any(3, 0x1C) || sensors.any(21, fitted);
-  status.output.transport = status.output.transportStatus = inPath;
-  status.dispenseStacker = status.output.status = sensors.notesInSlot();
+  status.output.transport = inPath ? kTransportInoperative : kTransportOk;
+  status.output.transportStatus = inPath ? kPathNotEmpty : kPathEmpty;
+  status.output.status = sensors.notesInSlot() ? kSlotNotEmpty : kSlotEmpty;
+  status.dispenseStacker = sensors.notesInSlot() ? kStackerNotEmpty : kStackerEmpty;
   status.output.hand = sensors.skewedNotes();
-  status.billReader = sensors.any(27, 0x10);
+  status.billReader = sensors.any(27, 0x10) ? kReaderInoperative : kReaderOk;
 }
 
 void DeviceStatus::judgeShutter(const SensorRecord& sensors, DEVICESTATUS& status) {
@@ -110,7 +112,7 @@ void DeviceStatus::judgeShutter(const SensorRecord& sensors, DEVICESTATUS& statu
 }
 
 void DeviceStatus::judgePosition(const SensorRecord& sensors, DEVICESTATUS& status) {
-  status.devicePosition = sensors.outOfPosition();
+  status.devicePosition = sensors.outOfPosition() ? kNotInPosition : kInPosition;
   if (!sensors.outOfPosition()) return;
   state_.recovery = sensors.any(8, 0x30) ? OperationState::kOutOfPosition : 0u;
   const auto mode = host_.options.GetHWErrorIfDeviceNotInPosition();

@@ -55,7 +55,7 @@ int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivere
 
 int Dispenser::Present() {
   const bool locked = options_.GetShutterLockCheckInPresent() == 1;
-  const int result = shutters_.open(0, locked);
+  const int result = shutters_.open(kPlainMove, locked);
   if (result != 0) {
     TraceError("CMarsk::Present", "Fail to OpenShutter with return=%d", result);
     if (options_.GetAutoRetract() != 0)

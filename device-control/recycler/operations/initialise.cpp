@@ -88,7 +88,7 @@ int Initialiser::ConfigureCashUnit(bool toStacker) {
 int Initialiser::recoverBeforeConfiguration(bool toStacker) {
   DEVICESTATUS status;
   status_.read(status);
-  if (status.devicePosition != 0) {
+  if (status.devicePosition != kInPosition) {
     TraceError(kTag, "Abnormal Operation Position!!");
     return xfs::kHardwareError;
   }

@@ -20,7 +20,7 @@ int Shutters::open(std::uint16_t position, bool adjustError) {
   if (!outer) {
     DEVICESTATUS status;
     status_.read(status);
-    outer = status.input.status != 0;
+    outer = !isEmpty(status.input);
   }
   state_.opensShutter = true;
   int result = TraceFailure("CMarsk::OpenShutter", "Fail to _OpenShutter with return=%d",
@@ -53,10 +53,10 @@ int Shutters::judgeOpen(int result) {
   if (status.device == kDeviceOffline) return xfs::kPresentUnknown;  // it has gone between the two readings
   if (shutter == kShutterOpen) {
     TraceWarning(kTag, "Fail to OpenShutter. But shutter is open. Return SUCCESS. [%d]", result);
-    if (status.output.status == 0) host_.options.SetCloseShutterPending(true);
+    if (isEmpty(status.output)) host_.options.SetCloseShutterPending(true);
     return 0;
   }
-  if (status.output.status == 0) {
+  if (isEmpty(status.output)) {
     TraceWarning(kTag, "Fail to OpenShutter. But Media is taken. Return SUCCESS.");
     host_.options.SetCloseShutterPending(true);
     return 0;

@@ -43,7 +43,8 @@ void UnitChecks::configure(InitialInfo& info) const {
         if (const auto code = noteCodeOf(record->noteTypes, note.usNoteID); code != NoteCode()) notes.push_back(code);
     if (i >= kCassettes) continue;
     const int type = static_cast<int>(units[i].fwType);
-    info.tail.modes[i] = static_cast<Byte>(notes.empty() ? 0 : type == 0 || type == 2 || type == 3 ? type : 1);
+    const bool known = type == kNotFitted || type == kDispenses || type == kRecycles;
+    info.tail.modes[i] = static_cast<Byte>(notes.empty() ? kNotFitted : known ? type : kTakesCashIn);
   }
 }
 
@@ -68,7 +69,8 @@ int UnitChecks::CheckCashUnitInop() {
 // Counted notes, but none that the sensors see: somebody has emptied it.
 void UnitChecks::judgeRetractUnit(OPERATIONINFO& record) const {
   auto& units = record.physicalUnits;
-  const bool recycles = std::any_of(units.begin(), units.end(), [](const PCUINFO& unit) { return unit.fwType == 3; });
+  const bool recycles =
+      std::any_of(units.begin(), units.end(), [](const PCUINFO& unit) { return unit.fwType == kRecycles; });
   const auto place = unitAtPosition(units, "RetractCassette");
   if (!recycles || !place) return;
   auto& retract = units[*place];
@@ -87,7 +89,7 @@ bool UnitChecks::haveCassettesChanged() const {
     const auto set = [&](std::string_view name, int otherwise) {
       return options.GetCassetteValue(unit.szPositionName, name, otherwise);
     };
-    if (unit.fwItemType == set("fwItemType", 0) && unit.fwType == set("fwType", 1) &&
+    if (unit.fwItemType == set("fwItemType", kNoNotes) && unit.fwType == set("fwType", kTakesCashIn) &&
         unit.ulValues == set("ulValues", 1))
       continue;
     TraceError(kTag,

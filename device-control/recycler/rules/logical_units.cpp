@@ -5,21 +5,20 @@
 namespace {
 
 constexpr std::string_view kSeveralCurrencies = "   ";
+constexpr int kNotShown = kCdmNone;  // the type of a unit that a service doesn't see, on both sides
 
 int logicalType(Service service, int physicalType) {
   constexpr struct {
-    int physical, cdm, cim;
-  } kTypes[] = {{1, 0, kCimCashIn},
-                {2, kCdmCassette, 0},
-                {3, kCdmRecycling, kCimRecycling},
-                {4, kCdmRetract, kCimRetract},
-                {8, kCdmReject, kCimReject},
-                {16, 11, 0},
-                {32, 7, 0},
-                {64, 8, 0}};
+    PhysicalType physical;
+    CdmUnitType cdm;
+    CimUnitType cim;
+  } kTypes[] = {{kTakesCashIn, kCdmNone, kCimCashIn},      {kDispenses, kCdmCassette, kCimNone},
+                {kRecycles, kCdmRecycling, kCimRecycling}, {kTakesRetracts, kCdmRetract, kCimRetract},
+                {kTakesRejects, kCdmReject, kCimReject},   {kReplenishes, kCdmReplenishment, kCimNone},
+                {kHoldsCoupons, kCdmCoupons, kCimNone},    {kHoldsDocuments, kCdmDocuments, kCimNone}};
   for (const auto& each : kTypes)
-    if (each.physical == physicalType) return service == Service::Cdm ? each.cdm : each.cim;
-  return 0;
+    if (each.physical == physicalType) return service == Service::Cdm ? int{each.cdm} : int{each.cim};
+  return kNotShown;
 }
 
 bool sameNotes(const NOTENUMBERLIST& left, const NOTENUMBERLIST& right) {
@@ -60,7 +59,7 @@ class Mapper {
       for (auto& held : unit.physicalUnits)
         if (held.szPositionName == physical.szPositionName) return follow(unit, held, physical);
     const auto type = logicalType(service_, static_cast<int>(physical.fwType));
-    if (!mayAdd_ || type == 0) return;
+    if (!mayAdd_ || type == kNotShown) return;
     if (auto* unit = unitToJoin(physical))
       unit->physicalUnits.append(physical);
     else
@@ -106,8 +105,8 @@ class Mapper {
 
   // Its one currency, or three blanks.
   std::string_view currencyOf(const NOTENUMBERLIST& notes, const LCUINFO& unit) const {
-    const bool valuedOnly =
-        options_.currencyOfValuedNotes && service_ == Service::Cdm && unit.fwType == kCdmReject && unit.fwItemType == 1;
+    const bool valuedOnly = options_.currencyOfValuedNotes && service_ == Service::Cdm && unit.fwType == kCdmReject &&
+                            unit.fwItemType == kAllNotes;
     std::string_view currency = kSeveralCurrencies;
     for (const auto& note : notes) {
       const auto type =

@@ -8,7 +8,7 @@ std::optional<std::size_t> unitAtPosition(const PhysicalUnits& units, std::strin
 
 std::optional<std::size_t> cashInUnit(const PhysicalUnits& units) {
   for (auto i = units.size(); i-- > 0;)
-    if (i != kForgeryUnit && units[i].fwType == kTakesCashIn && units[i].fwItemType & 0x1) return i;
+    if (i != kForgeryUnit && units[i].fwType == kTakesCashIn && units[i].fwItemType & kAllNotes) return i;
   return {};
 }
 

@@ -11,14 +11,14 @@ class Judge {
       : units_(units), sensors_(sensors), device_(device), maxima_(maxima), options_(options) {}
 
   // Nothing: the status stays.
-  std::optional<int> statusOf(std::size_t unit) const {
+  std::optional<UnitStatus> statusOf(std::size_t unit) const {
     if (unit < kCassettes) return cassette(unit);
     if (unit == kRejectUnit) return reject();
     return unit == kRetractUnit ? retract() : forgery();
   }
 
  private:
-  std::optional<int> marked(const PCUINFO& unit) const {
+  std::optional<UnitStatus> marked(const PCUINFO& unit) const {
     if (unit.bManipulated && options_.manipulatedIfMissing) return kUnitManipulated;
     if (unit.bINOP) return kUnitInoperative;
     if (unit.bNotConfiged) return kUnitNoValue;
@@ -26,12 +26,12 @@ class Judge {
   }
   bool dockOpen() const { return sensors_.any(8, 0x30) && options_.manipulatedIfMissing; }
 
-  std::optional<int> cassette(std::size_t place) const {
+  std::optional<UnitStatus> cassette(std::size_t place) const {
     const auto& unit = units_[place];
     if (sensors_.cassetteMissing(place)) return kUnitMissing;
     if (const auto mark = marked(unit)) return mark;
     if (dockOpen()) return {};
-    int status = device_ && !unit.bManipulated ? statusOfCassette((*device_)[place]) : cassetteBySensors(place);
+    auto status = device_ && !unit.bManipulated ? statusOfCassette((*device_)[place]) : cassetteBySensors(place);
     if (unit.fwType == kTakesCashIn) return status;
     const auto notes = counted(unit.ulCount);
     if (options_.lowBelow != 0) {
@@ -43,7 +43,7 @@ class Judge {
     return status;
   }
 
-  int cassetteBySensors(std::size_t place) const {
+  UnitStatus cassetteBySensors(std::size_t place) const {
     const auto notes = 9 + 2 * place, level = notes + 1;
     if (!sensors_.any(notes, 0x1F)) return kUnitEmpty;
     if (sensors_.any(level, 0x10) && sensors_.any(level, 0x06)) return kUnitFull;
@@ -51,15 +51,15 @@ class Judge {
     return sensors_.any(level, 0x20) ? kUnitLow : kUnitOk;
   }
 
-  std::optional<int> reject() const {
+  std::optional<UnitStatus> reject() const {
     if (sensors_.any(8, 0x08)) return kUnitMissing;
     if (const auto mark = marked(units_[kRejectUnit])) return mark;
     if (!device_ && dockOpen()) return {};
-    int status = device_ ? statusOfOtherUnit((*device_)[kRejectUnit]) : rejectBySensors();
+    auto status = device_ ? statusOfOtherUnit((*device_)[kRejectUnit]) : rejectBySensors();
     if (status == kUnitFull && options_.rejectFullCount > units_[kRejectUnit].noteNumbers.total()) status = kUnitHigh;
     return status;
   }
-  int rejectBySensors() const {
+  UnitStatus rejectBySensors() const {
     if (!sensors_.any(19, 0x03)) return kUnitEmpty;
     return sensors_.any(19, 0x04) && sensors_.any(19, 0x08) ? kUnitFull : kUnitOk;
   }
@@ -69,7 +69,7 @@ class Judge {
   std::int64_t inBoth() const { return notesIn(kRetractUnit) + notesIn(kForgeryUnit); }
   bool boxMissing() const { return sensors_.any(24, 0x08); }
 
-  std::optional<int> retract() const {
+  std::optional<UnitStatus> retract() const {
     if (boxMissing()) return kUnitMissing;
     const auto &retract = units_[kRetractUnit], &forgery = units_[kForgeryUnit];
     const auto maximum = maxima_[kRetractUnit];
@@ -88,7 +88,7 @@ class Judge {
                      maximum != 0 && maxima_[kForgeryUnit] != 0 && inBoth() >= maximum - kRoomWhenHigh);
   }
 
-  std::optional<int> forgery() const {
+  std::optional<UnitStatus> forgery() const {
     if (boxMissing()) return kUnitMissing;
     if (const auto mark = marked(units_[kForgeryUnit])) return mark;
     const auto maximum = maxima_[kForgeryUnit];
@@ -99,7 +99,7 @@ class Judge {
   bool sensorsDisagree() const {
     return !(sensors_.any(6, 0x07) && sensors_.any(6, 0x70)) && inBoth() >= maxima_[kRetractUnit];
   }
-  int boxStatus(int notes, bool full, bool disagree, bool nearlyFull) const {
+  UnitStatus boxStatus(int notes, bool full, bool disagree, bool nearlyFull) const {
     const bool empty = !sensors_.any(6, notes);
     if (options_.emptyBySensors && empty) return kUnitEmpty;
     if (full) return options_.highInsteadOfFull || (options_.highIfSensorsDisagree && disagree) ? kUnitHigh : kUnitFull;
@@ -116,15 +116,15 @@ class Judge {
 
 }  // namespace
 
-int statusOfCassette(Byte deviceStatus) {
-  constexpr std::pair<int, int> kBits[] = {{0x40, kUnitMissing}, {0x80, kUnitInoperative}, {0x01, kUnitEmpty},
-                                           {0x10, kUnitFull},    {0x08, kUnitHigh},        {0x02, kUnitLow}};
+UnitStatus statusOfCassette(Byte deviceStatus) {
+  constexpr std::pair<int, UnitStatus> kBits[] = {{0x40, kUnitMissing}, {0x80, kUnitInoperative}, {0x01, kUnitEmpty},
+                                                  {0x10, kUnitFull},    {0x08, kUnitHigh},        {0x02, kUnitLow}};
   for (const auto& [bit, status] : kBits)
     if (deviceStatus & bit) return status;
   return kUnitOk;
 }
 
-int statusOfOtherUnit(Byte deviceStatus) {
+UnitStatus statusOfOtherUnit(Byte deviceStatus) {
   if (deviceStatus & 0x08) return kUnitMissing;
   if (deviceStatus & 0x80) return kUnitInoperative;
   if (!(deviceStatus & 0x01)) return kUnitEmpty;

@@ -21,8 +21,8 @@ struct StatusOptions {
 using UnitStatusBytes = Bytes<kUnits>;                // as the device sends them
 using UnitMaxima = std::array<std::int64_t, kUnits>;  // "dwMax..." of the settings; 0: no limit
 
-int statusOfCassette(Byte deviceStatus);
-int statusOfOtherUnit(Byte deviceStatus);
+UnitStatus statusOfCassette(Byte deviceStatus);
+UnitStatus statusOfOtherUnit(Byte deviceStatus);
 
 // `device`: nothing until the device has told its units.
 void updateStatus(PhysicalUnits& units, const SensorRecord& sensors, const std::optional<UnitStatusBytes>& device,

@@ -12,9 +12,6 @@ namespace {
 constexpr std::string_view kTag = "CMarsk::CreateCashUnitInfo";
 constexpr int kAllNations = 251;
 
-// Bits of fwItemType.
-constexpr int kAllNotes = 0x01, kOwnNotes = 0x04, kLevel2Notes = 0x08, kForgeries = 0x10;
-
 // The same notes keep their counts. Others become unknown ones: the next booking tells by the total what has come in.
 void setNotes(PCUINFO& unit, const std::vector<int>& ids) {
   const auto before = unit.noteNumbers;
@@ -111,7 +108,7 @@ void UnitBuilder::buildCassette(PCUINFO& unit, std::size_t place, const SystemRe
   TraceAlways(kTag, "## RC%d: DipSwInfo[0x%02X]", place + 1, block.dip);
   TraceAlways(kTag, "## SerialNum:%s", printable(block.serialNumber));
   if (place >= system.cassettesFitted()) {
-    unit.fwType = 0;
+    unit.fwType = kNotFitted;
     return;
   }
   auto notes = nationOf(block, place);
@@ -140,8 +137,8 @@ void UnitBuilder::identify(PCUINFO& unit, std::size_t place, const CassetteBlock
 
 void UnitBuilder::takeDefaults(PCUINFO& unit) const {
   unit.ulValues = options_.GetCassetteValue(unit.szPositionName, "ulValues", 0);
-  unit.fwType = options_.GetCassetteValue(unit.szPositionName, "fwType", 1);
-  unit.fwItemType = options_.GetCassetteValue(unit.szPositionName, "fwItemType", 1);
+  unit.fwType = options_.GetCassetteValue(unit.szPositionName, "fwType", kTakesCashIn);
+  unit.fwItemType = options_.GetCassetteValue(unit.szPositionName, "fwItemType", kAllNotes);
   TraceAlways("CMarsk::GetDefaultCSTInfo", "[%s] values %d fwtype %d fwitemtype %d", unit.szPositionName.view(),
               unit.ulValues, unit.fwType, unit.fwItemType);
 }
@@ -158,7 +155,7 @@ void UnitBuilder::setUpMissing(PCUINFO& unit, std::size_t place, NoteSet& notes)
     notes.ids = notesBySwitches(unit.CstType, notes.currency);
     unit.fwType = typeBySwitch(type.starts_with('1'), commonValue(types_, notes.ids), notes.currency);
   } else {
-    if (!keepsSetting || unit.fwType == 0) takeDefaults(unit);
+    if (!keepsSetting || unit.fwType == kNotFitted) takeDefaults(unit);
     notes.ids = noteIdsOf(types_, unit.ulValues, notes.currency);
   }
   if (keepsSetting || !extended_) unit.bNotConfiged = 1;
@@ -167,7 +164,7 @@ void UnitBuilder::setUpMissing(PCUINFO& unit, std::size_t place, NoteSet& notes)
 void UnitBuilder::takeNoteSet(PCUINFO& unit, const NoteSet& notes) const {
   const bool allNotes = notes.nation == kAllNations;
   if (allNotes) unit.fwType = kTakesCashIn;
-  unit.fwItemType = unit.fwType == kDispenses ? 0 : kOwnNotes;
+  unit.fwItemType = unit.fwType == kDispenses ? kNoNotes : kOwnNotes;
   if (allNotes || notes.ids.empty()) {
     unit.ulValues = 0;
     if (unit.fwType != kTakesCashIn) {
@@ -226,14 +223,14 @@ std::vector<int> UnitBuilder::notesBySwitches(const Text<6>& type, const Currenc
   return ids;
 }
 
-int UnitBuilder::typeBySwitch(bool recycling, std::int64_t value, const Currency& currency) const {
+PhysicalType UnitBuilder::typeBySwitch(bool recycling, std::int64_t value, const Currency& currency) const {
   if (!recycling) return kTakesCashIn;
   const auto& values = options_.noteValues();  // of cassettes that only dispense
   const bool dispensesOnly = value != 0 && std::any_of(values.begin(), values.end(), [&](const NoteValue& each) {
                                return each.value == value && each.currency == currency.view();
                              });
   if (dispensesOnly) return kDispenses;
-  if (options_.GetRecycleMode()) return kTakesCashIn | kDispenses;
+  if (options_.GetRecycleMode()) return kRecycles;
   return options_.GetNonRecycleType() ? kTakesCashIn : kDispenses;
 }
 

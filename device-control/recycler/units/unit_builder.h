@@ -37,7 +37,7 @@ class UnitBuilder {
   void markLevel2Position(PCUINFO& unit, std::size_t place) const;
   NoteSet nationOf(const CassetteBlock& block, std::size_t place) const;
   std::vector<int> notesBySwitches(const Text<6>& type, const Currency& currency) const;
-  int typeBySwitch(bool recycling, std::int64_t value, const Currency& currency) const;
+  PhysicalType typeBySwitch(bool recycling, std::int64_t value, const Currency& currency) const;
 
   const CQelVornProperty& options_;
   const DeviceFacts& device_;
