@@ -10,6 +10,13 @@ function(qel_tests name)
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120 ENVIRONMENT QEL_ROOT=/dev/null/none)
 endfunction()
 
+# qel_window_tests(NAME SOURCES ... LINK ...): the same for tests of widgets. They run in a ToolApplication without a
+# screen; QelTestModule/controls/testing/window_test.h has their helpers.
+function(qel_window_tests name)
+  cmake_parse_arguments(TESTS "" "" "SOURCES;LINK" ${ARGN})
+  qel_tests(${name} SOURCES ${TESTS_SOURCES} LINK window-testing ${TESTS_LINK})
+endfunction()
+
 # qel_benchmark(NAME SOURCES ... LINK ...): measures both sides of a ratio in one run and fails above its limit.
 function(qel_benchmark name)
   cmake_parse_arguments(BENCH "" "" "SOURCES;LINK" ${ARGN})
