@@ -2,6 +2,7 @@
 
 #include <sstream>
 
+#include "platform/bytes.h"
 #include "platform/text.h"
 
 namespace {
@@ -26,6 +27,8 @@ constexpr std::pair<std::string_view, FaultKind> kWords[] = {
     {"cut-answer", FaultKind::CutAnswer},
     {"count-too-large", FaultKind::CountTooLarge},
     {"flip-bit", FaultKind::FlipBit},
+    {"raw-answer", FaultKind::RawAnswer},
+    {"babble", FaultKind::Babble},
     {"old-answer-first", FaultKind::OldAnswerFirst},
     {"foreign-answer-first", FaultKind::ForeignAnswerFirst},
     {"no-empty-packet", FaultKind::NoEmptyPacket},
@@ -69,7 +72,8 @@ std::optional<Fault> faultFrom(std::string_view line) {
       fault->times = leadingNumber(text.substr(6));
     else if (text.starts_with("mi="))
       fault->mi = miFrom(text.substr(3));
-    else if (fault->kind == FaultKind::Refuse && text.size() == 7)
+    else if ((fault->kind == FaultKind::Refuse && text.size() == 7) ||
+             (fault->kind == FaultKind::RawAnswer && bytesFromHex(text)))
       fault->text = text;
     else if (const auto number = numberFrom(text))
       fault->argument = static_cast<int>(*number);

@@ -33,11 +33,13 @@ enum class FaultKind {
   CutAnswer,      // ends after `argument` bytes
   CountTooLarge,  // announces more than comes
   FlipBit,        // bit `argument` of the data
+  RawAnswer,      // the bytes of `text`, in hex digits, come in its place
   OldAnswerFirst,
   ForeignAnswerFirst,  // a long one, of another command
   NoEmptyPacket,       // fills its last packet, and no empty one says that it has ended
   LeaveAfter,          // the device leaves for `argument` ms once the answer is read
 
+  Babble,    // a read is filled with zeros, and the answer that lies ready stays
   StayAway,  // after its next restart the device doesn't come back by itself
 };
 
