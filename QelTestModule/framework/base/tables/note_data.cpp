@@ -20,16 +20,24 @@ std::string_view tableOf(std::string_view model) {
 
 bool CTmNoteData::LoadFile(const std::filesystem::path& database, const CTmString& strings, Text model) {
   rows_.clear();
-  return LoadTable(
-      database, tableOf(model),
-      {"ID", "Order", "CountryCode", "Currency", "CountryName", "Index", "Series", "Revision", "Denom", "Len", "Wid",
-       "Gap", "Thickness", "RecogTime", "RecogLevel", "PosY"},
-      "NOTEDATA", lastError_, [&](auto text) {
-        rows_.push_back({leadingNumber(text[0]), leadingNumber(text[1]), text[2], text[3], strings.GetString(text[4]),
-                         text[5], text[6], text[7], text[8], leadingReal(text[9]), leadingReal(text[10]),
-                         leadingReal(text[11]), leadingReal(text[12]), leadingReal(text[13]), leadingReal(text[14]),
-                         leadingReal(text[15]), ""});
-      });
+  return LoadTable(database, tableOf(model),
+                   {"ID", "Order", "CountryCode", "Currency", "CountryName", "Index", "Series", "Revision", "Denom",
+                    "Len", "Wid", "Gap", "Thickness", "RecogTime", "RecogLevel", "PosY"},
+                   "NOTEDATA", lastError_, [&](auto text) {
+                     AddRecord(leadingNumber(text[0]), leadingNumber(text[1]), text[2], text[3],
+                               strings.GetString(text[4]), text[5], text[6], text[7], text[8], leadingReal(text[9]),
+                               leadingReal(text[10]), leadingReal(text[11]), leadingReal(text[12]),
+                               leadingReal(text[13]), leadingReal(text[14]), leadingReal(text[15]));
+                   });
+}
+
+void CTmNoteData::AddRecord(int id, int order, Text countryCode, Text currency, Text countryName, Text index,
+                            Text series, Text revision, Text denomination, double length, double width, double gap,
+                            double thickness, double recognitionTime, double recognitionLevel, double positionY) {
+  using std::string;
+  rows_.push_back({id, order, string(countryCode), string(currency), string(countryName), string(index), string(series),
+                   string(revision), string(denomination), length, width, gap, thickness, recognitionTime,
+                   recognitionLevel, positionY, ""});
 }
 
 bool CTmNoteData::Pattern::operator()(const Record& row) const {

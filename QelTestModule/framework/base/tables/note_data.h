@@ -44,6 +44,9 @@ class CTmNoteData {
   // Fandor, Ruskel and Plonix have tables of their own.
   bool LoadFile(const std::filesystem::path& database, const CTmString& strings, Text model);
   void AddRecord(const Record& record) { rows_.push_back(record); }
+  void AddRecord(int id, int order, Text countryCode, Text currency, Text countryName, Text index, Text series,
+                 Text revision, Text denomination, double length, double width, double gap, double thickness,
+                 double recognitionTime, double recognitionLevel, double positionY);
   const std::string& GetLastErrorString() const { return lastError_; }
 
   const Records& GetRecords() const { return rows_; }
