@@ -6,6 +6,8 @@
 #include "platform/simulated_usb.h"
 #include "platform/text.h"
 
+constexpr const char* kBusVariable = "QEL_USB_BUS";
+
 std::vector<UsbId> usbIdsFrom(std::string_view text) {
   std::vector<UsbId> ids;
   for (const auto& part : split(text, ",")) {
@@ -20,7 +22,11 @@ std::vector<UsbId> usbIdsFrom(std::string_view text) {
   return ids;
 }
 
+bool UsbPort::isSimulated() {
+  const char* bus = std::getenv(kBusVariable);
+  return bus && *bus;
+}
+
 std::shared_ptr<UsbPort> UsbPort::open(const std::string& name, std::span<const UsbId> ids, std::string& why) {
-  const char* bus = std::getenv("QEL_USB_BUS");
-  return bus && *bus ? simulated_usb::open(bus, name, why) : attached_usb::open(ids, why);
+  return isSimulated() ? simulated_usb::open(std::getenv(kBusVariable), name, why) : attached_usb::open(ids, why);
 }

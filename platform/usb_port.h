@@ -39,6 +39,7 @@ class UsbPort {
  public:
   // Null when no such device is on the bus; `why` then says what was looked for.
   static std::shared_ptr<UsbPort> open(const std::string& name, std::span<const UsbId> ids, std::string& why);
+  static bool isSimulated();  // then devices are found by their names, and need no ids
   virtual ~UsbPort() = default;
 
   virtual ControlResult control(std::span<const std::uint8_t, 8> frame, std::span<std::uint8_t> answer) = 0;

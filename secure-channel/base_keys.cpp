@@ -13,6 +13,20 @@ namespace {
 
 std::filesystem::path keyFile() { return installationRoot() / "keys/secure-channel.ini"; }
 
+std::optional<BaseKey> readKey(int variant, std::string& why) {
+  std::error_code error;
+  const auto digits = IniFile::load(keyFile(), &error).get("base keys", std::to_string(variant));
+  const auto bytes = digits ? bytesFromHex(*digits) : std::nullopt;
+  BaseKey key{};
+  if (!bytes || bytes->size() != key.size()) {
+    const std::string cause = error ? error.message() : digits ? "not 32 hex digits" : "no such line";
+    why = formatted("No base key %d in %s: %s", variant, keyFile().string(), cause);
+    return std::nullopt;
+  }
+  std::ranges::copy(*bytes, key.begin());
+  return key;
+}
+
 }  // namespace
 
 Bytes<3> engineVersion() {
@@ -24,16 +38,14 @@ Bytes<3> engineVersion() {
 }
 
 std::optional<BaseKey> baseKey(int variant) {
-  std::error_code error;
-  const auto digits = IniFile::load(keyFile(), &error).get("base keys", std::to_string(variant));
-  const auto bytes = digits ? bytesFromHex(*digits) : std::nullopt;
-  BaseKey key{};
-  if (!bytes || bytes->size() != key.size()) {
-    const std::string why = error ? error.message() : digits ? "not 32 hex digits" : "no such line";
-    traceLine("SecureChannel", "SP", "ERROR", "baseKey",
-              formatted("No base key %d in %s: %s", variant, keyFile().string(), why));
-    return std::nullopt;
-  }
-  std::ranges::copy(*bytes, key.begin());
+  std::string why;
+  const auto key = readKey(variant, why);
+  if (!key) traceLine("SecureChannel", "SP", "ERROR", "baseKey", why);
   return key;
+}
+
+std::string whyNoBaseKey() {
+  std::string why;
+  readKey(engineVersion().back(), why);
+  return why;
 }

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <optional>
+#include <string>
 
 #include "platform/bytes.h"
 
@@ -15,3 +16,6 @@ Bytes<3> engineVersion();
 
 // Nothing, and an error line that names file and variant, when there is no such key.
 std::optional<BaseKey> baseKey(int variant);
+
+// Why no channel can be opened with the file as it is now, with the file's name; empty when it has all that is needed.
+std::string whyNoBaseKey();

@@ -68,7 +68,8 @@ bool CommandSender::transmit(Command& command, bool queued, unsigned stops) {
   const auto end = std::exchange(state_, State::Idle);
   lock.unlock();
 
-  if (!written || end == State::Stopped) return false;
+  // A caller that waits has the result; of a queued command the client hears only through the hook.
+  if ((!written && !queued) || end == State::Stopped) return false;
   if (end != State::Answered) {
     stop();
     hooks_.unanswered();

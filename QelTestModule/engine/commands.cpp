@@ -1,4 +1,5 @@
 // Commands: how one is built from its record and sent, and the operations that clients ask for.
+#include <cerrno>
 #include <filesystem>
 #include <fstream>
 #include <mutex>
@@ -10,6 +11,7 @@
 namespace {
 
 constexpr std::size_t kLongestFrame = 0xFFFFFF;  // lengths on the wire have 24 bits
+constexpr const char* kTooLarge = "is too large: a download holds less than 16 MiB";
 
 // The head behind the bulk head tells code and length once more.
 void fillDataHead(const UnitRow& unit, const CommandStore::Row& command, Byte code, std::size_t size) {
@@ -21,14 +23,20 @@ void fillDataHead(const UnitRow& unit, const CommandStore::Row& command, Byte co
   putNumber(bytes, unit.dataHead - 2, 2, static_cast<std::uint32_t>(size - 12 - unit.dataHead));
 }
 
-std::optional<std::vector<Byte>> imageIn(const std::string& path) {
-  std::error_code unreadable;
-  const auto size = std::filesystem::file_size(path, unreadable);  // of a folder, too
-  if (unreadable || size > kLongestFrame) return std::nullopt;
+std::optional<std::vector<Byte>> imageIn(const std::string& path, std::string& why) {
+  std::error_code error;
+  const auto size = std::filesystem::file_size(path, error);  // fails for a folder, too
+  if (error) {
+    why = error == std::errc::no_such_file_or_directory ? "is missing" : "can't be read: " + error.message();
+    return std::nullopt;
+  }
+  if (size > kLongestFrame) return why = kTooLarge, std::nullopt;
   std::vector<Byte> image(size);
+  errno = EIO;  // of a file that has shrunk meanwhile
   std::ifstream file(path, std::ios::binary);
-  file.read(reinterpret_cast<char*>(image.data()), std::ssize(image));
-  return file ? std::optional(std::move(image)) : std::nullopt;
+  if (file.read(reinterpret_cast<char*>(image.data()), std::ssize(image))) return image;
+  why = "can't be read: " + std::generic_category().message(errno);
+  return std::nullopt;
 }
 
 std::string fileNameOf(const std::string& path) { return path.substr(path.find_last_of("/\\") + 1); }
@@ -61,7 +69,7 @@ std::optional<TRAN_DATA_EX> CQelTestModule_BL::build(int unit, const CommandKey&
 // Direct: true when the unit answered. Queued: true when the command could be built.
 bool CQelTestModule_BL::send(int unit, const CommandKey& key, std::unique_lock<std::mutex> filling) {
   auto data = build(unit, key);
-  if (filling) filling.unlock();
+  filling.unlock();
   if (!data) return false;
   const Unit& to = *unitOf(unit);
   auto restart = restartAfter(*to.row, key);
@@ -83,9 +91,15 @@ bool CQelTestModule_BL::write(TRAN_DATA_EX& command) {
   return (command.CtrlMI == 'A' ? usb_.writeBulk : usb_.writeControl)(&command) == 0;
 }
 
-int CQelTestModule_BL::DownloadBin(const std::string& file, const std::string& board, const std::string& kind) {
-  auto image = imageIn(file);
-  if (!image) return kDownloadRefused;
+int CQelTestModule_BL::DownloadBin(const std::string& file, const std::string& board, const std::string& kind,
+                                   std::string* why) {
+  const auto refuse = [&](const std::string& reason) {
+    if (why) *why = file + " " + reason;
+    return kDownloadRefused;
+  };
+  std::string unread;
+  auto image = imageIn(file, unread);
+  if (!image) return refuse(unread);
   const std::shared_lock inUse(life_);
   const auto boardName = upperCase(board), kindName = upperCase(kind);
   const int number = boardName == "BC" ? kSubUnit : kMainUnit;
@@ -95,15 +109,18 @@ int CQelTestModule_BL::DownloadBin(const std::string& file, const std::string& b
   const UnitRow& row = *unit.row;
   const auto* program = downloadRowOf(row, boardName, kindName);
   const auto name = fileNameOf(file);
-  if (!program || !isFileFor(row, program->code, name) || !isForVariant(unit, name)) return kDownloadRefused;
-  const auto* command = unit.store->findCommand('A', program->code, program->program);
-  if (!command || image->size() + command->bytes().size() > kLongestFrame) return kDownloadRefused;
+  const auto* command = program ? unit.store->findCommand('A', program->code, program->program) : nullptr;
+  if (!command) return refuse(formatted("has no place: the %s has no program %s %s", row.word, board, kind));
+  if (const auto fault = faultOfName(row, program->code, name); !fault.empty()) return refuse(fault);
+  if (!isForVariant(unit, name))
+    return refuse(formatted("is misnamed: this %s takes only files with %s in their name", row.word, row.variantFile));
+  if (image->size() + command->bytes().size() > kLongestFrame) return refuse(kTooLarge);
   std::unique_lock filling(filling_);
   command->record->clear();
   if (program->told) fill(command->bytes(), row.downloadFill, program->program, image->size());
   row.store->image(*unit.store, program->code) = std::move(*image);
   if (send(number, {'A', program->code, program->program, row.downloadSC1}, std::move(filling))) return kDownloadSent;
-  return queued_ ? kDownloadRefused : kDownloadUnanswered;
+  return queued_ ? refuse("can't be put into a command") : kDownloadUnanswered;
 }
 
 // Some variants of a checker take only files that bear their name; the last version answer tells the variant.
@@ -124,7 +141,8 @@ int CQelTestModule_BL::CheckBulkMI(Byte unit, int kind, Byte BulkMI, Byte SC0, B
 
 int CQelTestModule_BL::RebootCommandToTibrant() {
   const std::shared_lock inUse(life_);
-  return checker_.connected && checker_.row && send(kSubUnit, {checker_.row->restartRequest});
+  return checker_.connected && checker_.row &&
+         send(kSubUnit, {checker_.row->restartRequest}, std::unique_lock(filling_));
 }
 
 int CQelTestModule_BL::IsTraceLogPacket(Byte CtrlMI, Byte BulkMI, Byte SC0) const {

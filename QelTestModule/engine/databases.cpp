@@ -57,14 +57,15 @@ int CQelTestModule_BL::CanDeleteDBonBC() const {
 int CQelTestModule_BL::DeleteDBonBC(Byte database) {
   constexpr Byte kLast = 10;
   const std::shared_lock inUse(life_);
-  const auto place = checker_.row ? checker_.row->databases.deletion : 0;
+  const auto place = checker_.store ? checker_.row->databases.deletion : 0;
   if (place == 0 || database > kLast) return 0;
   const auto* command = checker_.store->findCommand('A', kDownloadCode, kDelete);
   if (!command) return 0;
+  std::unique_lock filling(filling_);
   command->record->clear();
   putNumber(command->bytes(), place, 1, kDelete);
   putNumber(command->bytes(), place + 1, 1, database);
-  return send(kSubUnit, {'A', kDownloadCode, kDelete, database});
+  return send(kSubUnit, {'A', kDownloadCode, kDelete, database}, std::move(filling));
 }
 
 // "USD REAL", also as part of a file's name: the database of the first currency that it holds.

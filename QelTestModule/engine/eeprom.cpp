@@ -5,6 +5,7 @@
 
 #include "QelTestModule/engine/test_module.h"
 #include "QelTestModule/framework/base/data_model.h"
+#include "QelTestModule/framework/base/helpers/functions.h"
 #include "platform/text.h"
 
 namespace {
@@ -104,7 +105,9 @@ void putEepromCell(const EepromRules& rules, int column, int row, std::string_vi
 
 int CQelTestModule_BL::ReadEEPROM() {
   const std::shared_lock inUse(life_);
-  if (!main_.connected || !beginEeprom(kEepromReads) || !send(kMainUnit, {'A', kEepromCode})) return 0;
+  std::unique_lock filling(filling_);
+  if (!main_.connected || !beginEeprom(kEepromReads)) return 0;
+  if (!send(kMainUnit, {'A', kEepromCode}, std::move(filling))) return 0;
   sendTraceLog();
   return 1;
 }
@@ -112,7 +115,7 @@ int CQelTestModule_BL::ReadEEPROM() {
 // A Marsk may answer enciphered. Then the settings must follow before it is asked again.
 int CQelTestModule_BL::CheckReadEEPROM() {
   const std::shared_lock inUse(life_);
-  if (!queued_ || !main_.row || !main_.row->versions->readsAgain) return 1;
+  if (!queued_ || !main_.row || !main_.row->versions || !main_.row->versions->readsAgain) return 1;
   const auto* answer = main_.store ? main_.store->findAnswer('A', kEepromCode, 0) : nullptr;
   if (!answer) return 0;
   const int first = answer->at(0);
@@ -131,6 +134,7 @@ std::string CQelTestModule_BL::GetDataFromEEPROM(int column, int row) const {
 
 void CQelTestModule_BL::SetReadyForWriteEEPROM() {
   const std::shared_lock inUse(life_);
+  const std::lock_guard filling(filling_);
   beginEeprom(kEepromWrites);
 }
 
@@ -144,12 +148,13 @@ void CQelTestModule_BL::SetDataForWriteEEPROM(int column, int row, const std::st
   else if (column == kEepromProduced || column == kEepromExchanged)
     std::erase(content, '/');
   if (column == kEepromCountry && content.empty()) return;  // unknown: the module keeps what it has
-  putEepromCell(*eepromRules(), column, row, content, command->bytes());
+  const std::lock_guard filling(filling_);
+  putEepromCell(*eepromRules(), column, row, CxFunc::ConvertUnicodeToMultibyte(content), command->bytes());
 }
 
 int CQelTestModule_BL::WriteEEPROM() {
   const std::shared_lock inUse(life_);
-  return main_.connected && eepromRules() && send(kMainUnit, {'A', kEepromCode});
+  return main_.connected && eepromRules() && send(kMainUnit, {'A', kEepromCode}, std::unique_lock(filling_));
 }
 
 bool CQelTestModule_BL::beginEeprom(Byte mode) {

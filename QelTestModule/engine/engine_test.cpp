@@ -295,6 +295,72 @@ TEST_F(Engine, DownloadsOfTwoThreadsKeepTheirImages) {
               kEach);
 }
 
+TEST_F(Engine, ADeleteAndADownloadOfTwoThreadsDontMix) {
+  Recycler device(root / "usb");
+  ASSERT_TRUE(connect(1));
+  constexpr int kEach = 150;
+  const std::string image(2000, 'x');
+  const std::jthread deleting([&] {
+    for (int i = 0; i < kEach; ++i) EXPECT_EQ(engine.DeleteDBonBC(3), 1);
+  });
+  const std::jthread loading([&, path = file("any.db", image)] {
+    for (int i = 0; i < kEach; ++i) EXPECT_EQ(engine.DownloadBin(path, "BC", "EPDB"), kDownloadSent);
+  });
+  for (int i = 0; i < 2 * kEach; ++i) ASSERT_TRUE(until(WM_TM_SUB_RECV));
+  const auto sent = frames(device.checker);
+  EXPECT_EQ(std::ranges::count(sent, "4408030000000000"), kEach);
+  EXPECT_EQ(std::ranges::count(sent, "448000d007000000" + hexText(bytesOf(std::string_view(image)))), kEach);
+}
+
+TEST_F(Engine, AQueuedCommandForAUnitThatIsAwayStopsTheQueue) {
+  Recycler device(root / "usb");
+  ASSERT_TRUE(connect(1));
+  device.checker.leave();
+  ASSERT_TRUE(until(WM_TM_SUB_CLOSE));
+  EXPECT_EQ(engine.VersionRead(2), 1);
+  EXPECT_TRUE(until(WM_TM_COMM_STATE));
+}
+
+TEST_F(Engine, AReplyIsJudgedBeforeTheQueueGoesOn) {
+  Recycler device(root / "usb");
+  ASSERT_TRUE(connect(1));
+  std::string judged;
+  const MessageWindow judge([&](const Message& message) {
+    if (message.number != WM_TM_MAIN_RECV || message.first >> 16 != 'U') return 0;
+    std::this_thread::sleep_for(milliseconds(2));  // a client that draws first
+    judged += engine.CheckBulkMI(1, kEepromWritten, 'U', 0, 0) ? 'W' : 'R';
+    return 0;
+  });
+  engine.SetNotifyWnd(judge.id());
+  std::string asked;
+  for (int round = 0; round < 20; ++round, asked += "WR") {
+    engine.SetReadyForWriteEEPROM();
+    ASSERT_TRUE(engine.WriteEEPROM() && engine.ReadEEPROM());
+  }
+  EXPECT_TRUE(becomes([&] { return judged.size() == asked.size(); }));
+  EXPECT_EQ(judged, asked);
+}
+
+TEST_F(Engine, ADeviceThatSendsWithoutEndFailsItsCommands) {
+  Recycler device(root / "usb");
+  engine.waits.answer = std::chrono::minutes(1);
+  ASSERT_TRUE(connect());
+  device.checker.fault({.kind = FaultKind::Babble, .times = Fault::kAlways});
+  for (const char* when : {"in its answer", "in what is left of that"}) {
+    EXPECT_EQ(run([&] { return engine.VersionRead(2); }), 0) << when;
+    EXPECT_EQ(engine.failureOf(2), "the device sends without end") << when;
+  }
+}
+
+TEST_F(Engine, ASerialNumberReachesTheModuleInItsOwnEncoding) {
+  Recycler device(root / "usb");
+  ASSERT_TRUE(connect());
+  engine.SetReadyForWriteEEPROM();
+  engine.SetDataForWriteEEPROM(kEepromSerial, 1, "123456모듈9");
+  EXPECT_EQ(run([&] { return engine.WriteEEPROM(); }), 1);
+  EXPECT_EQ(frames(device.main).back().substr(2 * 28, 20), "313233343536b8f0b5e2");
+}
+
 TEST_F(Engine, TheVersionAnswerDecidesAboutEncryption) {
   Recycler device(root / "usb");
   ASSERT_TRUE(connect());
@@ -306,6 +372,11 @@ TEST_F(Engine, TheVersionAnswerDecidesAboutEncryption) {
     run([&] { return engine.VersionRead(1); });
     EXPECT_EQ(encryption(), settings) << int(capability);
   }
+  engine.ReleaseCrypto(1);
+  EXPECT_EQ(engine.CheckCryptoEP(2, 'A', 'V'), 1);
+  EXPECT_EQ(encryption(), "0 0");
+  EXPECT_EQ(engine.CheckCryptoEP(1, 'A', 'V'), 1);
+  EXPECT_EQ(encryption(), "1 1");
   CTmDataModel::GetInstance()->usbSettings.SetEncription("Marsk", 0);
   device.marsk.failNext('V', "US3123");
   run([&] { return engine.VersionRead(1); });
@@ -391,11 +462,14 @@ TEST(Transport, AMissingOrIncompleteLibraryIsRefused) {
 }
 
 TEST_F(Engine, AMissingTransportOrModelSaysSo) {
-  EXPECT_FALSE(initialize(0, "Ruskel"));
+  engine.showMessage = [&](const std::string& text) { shown += text + engine.GetErrorCode(1, 'A', 'V', 0, 0); };
+  EXPECT_FALSE(initialize(1, "Ruskel"));
+  EXPECT_EQ(engine.CheckReadEEPROM(), 1);
   EXPECT_NE(shown.find("Unable to load QELSERIAL.DLL"), shown.npos) << shown;
   EXPECT_EQ(engine.Finalize(), 1);
   EXPECT_FALSE(initialize(0, "Sorvel"));
   EXPECT_NE(shown.find("no records for the model Sorvel"), shown.npos) << shown;
+  EXPECT_EQ(engine.DeleteDBonBC(1), 0);
   EXPECT_EQ(engine.Finalize(), 1);
   EXPECT_TRUE(initialize(0, "Unknown")) << "with nothing attached";
   EXPECT_EQ(engine.VersionRead(1) + engine.RebootCommandToTibrant(), 0);

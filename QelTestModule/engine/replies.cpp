@@ -7,6 +7,7 @@
 
 namespace {
 
+constexpr std::uint32_t WM_EXCHANGE_ENDED = 0xA001;  // to the engine's own window: number of the command, answered
 constexpr std::uint32_t kCheckerMessages = WM_TM_SUB_OPEN - WM_TM_MAIN_OPEN;
 constexpr std::string_view kWantsIdentity = "5@USL00";  // error code of a unit that takes enciphered commands only
 
@@ -15,11 +16,23 @@ bool isOfChannel(Byte code) { return code == 0xC1 || code == 0xC2 || code == 0xC
 
 }  // namespace
 
-std::int64_t CQelTestModule_BL::takeResults() {
+std::int64_t CQelTestModule_BL::handle(const Message& message) {
+  if (message.number == WM_USB_NOTIFY) takeResults();
+  if (message.number == WM_EXCHANGE_ENDED) sender_->ended(static_cast<int>(message.first), message.second != 0);
+  return 0;
+}
+
+void CQelTestModule_BL::takeResults() {
   for (Result result; usb_ && usb_.read(&result) == 0;)
     for (const int unit : {kMainUnit, kSubUnit})
       if (result.handle != 0 && result.handle == unitOf(unit)->handle) take(unit, result);
-  return 0;
+}
+
+// A client judges a reply by what the engine knows when it gets the message. So the queue goes on only behind that
+// message: the next command would change the last status and the mode of the EEPROM command.
+void CQelTestModule_BL::endExchange(int number, bool answered) {
+  if (!queued_) return sender_->ended(number, answered);
+  MessageWindow::post(window_->id(), {WM_EXCHANGE_ENDED, static_cast<std::uint64_t>(number), answered});
 }
 
 void CQelTestModule_BL::take(int unit, const Result& result) {
@@ -32,14 +45,15 @@ void CQelTestModule_BL::take(int unit, const Result& result) {
       unitOf(unit)->connected = false;
       sender_->closed(unit);
       return notify(unit, WM_TM_MAIN_CLOSE, result.CtrlMI, result.BulkMI);
+    case kUsbBegun: return setFailure(*unitOf(unit), "");
     case kUsbSent: return notify(unit, WM_TM_MAIN_SEND, result.CtrlMI, result.BulkMI);
     case kUsbReply: return takeReply(unit, result);
     case kUsbMessage:
       // First the cause: a client takes the first end that it sees for it.
       if (result.errorCode == kUsbC1Refused || result.errorCode == kUsbC2Refused)
         notify(unit, WM_TM_MAIN_MESSAGE, result.CtrlMI, result.BulkMI);
-      return sender_->ended(result.value, false);
-    case kUsbEnded: return sender_->ended(result.value, true);
+      return endExchange(result.value, false);
+    case kUsbEnded: return endExchange(result.value, result.value != unitOf(unit)->unusable);
     default: return;
   }
 }
@@ -48,9 +62,17 @@ void CQelTestModule_BL::takeReply(int unit, const Result& reply) {
   const CommandKey key{reply.CtrlMI, reply.BulkMI, reply.SC[0], reply.SC[1]};
   const auto& bytes = key.CtrlMI == 'A' ? reply.bulkData : reply.controlData;
   if (key.CtrlMI == 'P' || bytes.empty()) return;  // sensors are nobody's answer
-  const Unit& from = *unitOf(unit);
+  Unit& from = *unitOf(unit);
   CDeSerializer reader(bytes.data(), static_cast<int>(bytes.size()));
   const bool decoded = from.store->Parse_Recv(&reader, key.CtrlMI, key.BulkMI, key.SC0) == 1;
+  if (const auto why = decoded ? "" : whyUnusable(from, key, bytes.size()); !why.empty()) {
+    setFailure(from, why);
+    from.unusable = reply.value;
+    from.store->forgetAnswer(key.CtrlMI, key.BulkMI, key.SC0);
+    CTmDataModel::GetInstance()->log.Log("%s: command 0x%02X 0x%02X failed: %s", from.row->word, int(key.CtrlMI),
+                                         int(key.BulkMI), why);
+    return;
+  }
 
   if (unit == kSubUnit || (!isOfChannel(key.BulkMI) && !isTraceLog(*from.row, key))) {
     lastStatus_ = statusOfReply(unit, key);
@@ -70,6 +92,34 @@ void CQelTestModule_BL::takeReply(int unit, const Result& reply) {
   notify(unit, WM_TM_MAIN_RECV, std::uint64_t{key.BulkMI} << 16 | key.CtrlMI, std::uint64_t{key.SC1} << 16 | key.SC0);
 }
 
+void CQelTestModule_BL::setFailure(Unit& unit, std::string why) {
+  const std::lock_guard lock(textMutex_);
+  unit.failure = std::move(why);
+}
+
+// Of an answer that is shorter than its record. Refusals are, and they keep their status and error code. But bytes
+// that never came must not read as the good status 0, nor as a version and a list of databases.
+std::string CQelTestModule_BL::whyUnusable(const Unit& from, const CommandKey& key, std::size_t size) {
+  if (key.CtrlMI != 'A') return {};
+  const ReplyRule& rule = from.row->store->reply;
+  if (size <= rule.status) return formatted("its answer of %d bytes ends before the status", size);
+  const Byte status = statusOf(rule, *from.store, key.CtrlMI, key.BulkMI, key.SC0);
+  const auto* answer = from.store->findAnswer(key.CtrlMI, key.BulkMI, key.SC0);
+  const bool tellsVersion = answer == versionAnswerOf(from) && !isOfChannel(static_cast<Byte>(answer->at(0)));
+  return tellsVersion && isGoodStatus(status) ? formatted("its version answer of %d bytes can't be read", size) : "";
+}
+
+int CQelTestModule_BL::CheckCryptoEP(Byte unit, Byte CtrlMI, Byte BulkMI) {
+  const std::shared_lock inUse(life_);
+  if (unit == kMainUnit && main_.store) detectEncryption({CtrlMI, BulkMI});
+  return 1;
+}
+
+void CQelTestModule_BL::ReleaseCrypto(Byte unit) {
+  const std::shared_lock inUse(life_);
+  if (unit == kMainUnit && main_.row) setEncryption(false, false);
+}
+
 // A unit tells in its version answer whether it wants all further commands enciphered.
 void CQelTestModule_BL::detectEncryption(const CommandKey& key) {
   const EncryptionSign& sign = main_.row->encryption;
@@ -85,7 +135,8 @@ void CQelTestModule_BL::detectEncryption(const CommandKey& key) {
     return;
   }
   if (first == kSealed) return setEncryption(true, false);
-  if (answer->bytes().size() <= sign.capability || lastStatus_ != 'O') return;  // cut or refused: it tells nothing
+  if (answer->bytes().size() <= sign.capability || statusOfReply(kMainUnit, key) != 'O')
+    return;  // cut or refused: it tells nothing
   const int capability = answer->at(sign.capability), level = capability & 0x0F;
   const bool identity = level == 2 && capability >> 4 != 0;
   setEncryption(level == 1 || identity, identity);
@@ -108,7 +159,8 @@ Byte CQelTestModule_BL::statusOfReply(int unit, const CommandKey& key) const {
   if (!from || !from->store) return 0;
   const Byte status = statusOf(from->row->store->reply, *from->store, key.CtrlMI, key.BulkMI, key.SC0);
   // Good, but of the envelope: nobody has seen what the unit said.
-  return status == 'O' && from->store->findAnswer(key.CtrlMI, key.BulkMI, key.SC0)->at(0) == kSealed ? kSealed : status;
+  const auto* answer = from->store->findAnswer(key.CtrlMI, key.BulkMI, key.SC0);
+  return isGoodStatus(status) && answer && answer->at(0) == kSealed ? kSealed : status;
 }
 
 std::string CQelTestModule_BL::errorOfReply(int unit, const CommandKey& key) const {

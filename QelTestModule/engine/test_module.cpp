@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <mutex>
+#include <utility>
 
 #include "QelTestModule/framework/base/data_model.h"
 #include "platform/text.h"
@@ -43,13 +44,23 @@ int CQelTestModule_BL::IsConnected(Byte unit) const {
   return found && found->connected;
 }
 
+std::string CQelTestModule_BL::failureOf(Byte unit) const {
+  const std::shared_lock inUse(life_);
+  const Unit* of = unitOf(unit);
+  if (!of || of->handle == 0 || !usb_) return {};
+  const std::lock_guard lock(textMutex_);
+  std::string why = of->failure;
+  if (why.empty()) usb_.failure(of->handle, &why);
+  return why;
+}
+
 int CQelTestModule_BL::Initialize(const std::string& model, const std::string& serialNumber, int queue, int,
                                   std::uint32_t) {
-  const std::unique_lock alone(life_);
+  std::unique_lock alone(life_);
   if (initialized_) return 0;
   initialized_ = true;
   queued_ = queue != 0;
-  window_.emplace([this](const Message& message) { return message.number == WM_USB_NOTIFY ? takeResults() : 0; });
+  window_.emplace([this](const Message& message) { return handle(message); });
   sender_ = std::make_unique<CommandSender>(
       CommandSender::Hooks{.write = [this](auto& command) { return write(command); },
                            .succeeded =
@@ -68,7 +79,11 @@ int CQelTestModule_BL::Initialize(const std::string& model, const std::string& s
   log.Log(" QelTestModule Device  : %s", model);
   log.Log(" QelTestModule Path    : %s", CTmDataModel::GetInstance()->GetAppPath().string());
   log.Log(line);
-  return start(model, serialNumber);
+  const bool started = start(model, serialNumber);
+  const auto why = std::exchange(startFailure_, {});
+  alone.unlock();
+  if (!why.empty()) tellOperator(why);
+  return started;
 }
 
 // A word that names no main unit leaves the engine without one, which is no failure.
@@ -88,20 +103,17 @@ bool CQelTestModule_BL::start(const std::string& model, const std::string& seria
 bool CQelTestModule_BL::loadTransport(const UnitRow* main) {
   if (main && main->serial) {
     const DynamicLibrary serial("QelSerial");
-    if (!serial) return tellOperator("Unable to load QELSERIAL.DLL: " + serial.why()), false;
+    if (!serial) return refuseStart("Unable to load QELSERIAL.DLL: " + serial.why());
     return true;
   }
   std::string why;
-  if (!usb_.load(why)) return tellOperator("Unable to load QELUSB.DLL: " + why), false;
+  if (!usb_.load(why)) return refuseStart("Unable to load QELUSB.DLL: " + why);
   return usb_.init() == 0;
 }
 
 bool CQelTestModule_BL::prepare(Unit& unit, const std::string& serialNumber) {
   const UnitRow& row = *unit.row;
-  if (!row.store) {
-    tellOperator(formatted("The engine has no records for the model %s", row.word));
-    return false;
-  }
+  if (!row.store) return refuseStart(formatted("The engine has no records for the model %s", row.word));
   unit.device = orElse(row.device, row.word);
   unit.store = &row.store->create();
   unit.log = row.store->makeLog();
@@ -146,11 +158,18 @@ void CQelTestModule_BL::release(Unit& unit) {
   unit.row = nullptr;
   unit.handle = 0;
   unit.connected = false;
+  unit.unusable = 0;
+  unit.failure.clear();
 }
 
 void CQelTestModule_BL::Stop(int signalStop) {
   const std::shared_lock using_(life_);
   if (sender_) sender_->stop(signalStop != 0);
+}
+
+bool CQelTestModule_BL::refuseStart(std::string why) {
+  startFailure_ = std::move(why);
+  return false;
 }
 
 void CQelTestModule_BL::tellOperator(const std::string& text) const {

@@ -46,6 +46,9 @@ enum DownloadResult : int {
   kDownloadUnanswered = 10,
 };
 
+// Some units, and all control requests of others, have no status: it is 0 then.
+constexpr bool isGoodStatus(Byte status) { return status == 'O' || status == 0; }
+
 class CQelTestModule_BL {
  public:
   static CQelTestModule_BL* CreateInstance();
@@ -58,6 +61,8 @@ class CQelTestModule_BL {
   int SetNotifyWnd(int window);  // 0: no messages
   int IsInitialized() const { return initialized_; }
   int IsConnected(Byte unit) const;
+  // For people: why the unit is not connected, or why its last exchange failed. Empty when nothing is known.
+  std::string failureOf(Byte unit) const;
 
   // With `queue` commands are sent one after another by a thread of the engine; else each call waits for its answer.
   // Port and rate are for serial units. After a failure `Finalize` comes before the next try.
@@ -65,8 +70,10 @@ class CQelTestModule_BL {
   int Finalize();
   void Stop(int signalStop = 1);  // forgets queued commands; 1: ends the wait for the present answer, too
 
-  int DownloadBin(const std::string& file, const std::string& board, const std::string& kind);  // DownloadResult
-  int CheckBulkMI(Byte unit, int kind, Byte BulkMI, Byte SC0, Byte SC1) const;                  // kind: ReplyKind
+  // Gives a DownloadResult. Of a file that is refused, `why` tells the reason for people.
+  int DownloadBin(const std::string& file, const std::string& board, const std::string& kind,
+                  std::string* why = nullptr);
+  int CheckBulkMI(Byte unit, int kind, Byte BulkMI, Byte SC0, Byte SC1) const;  // kind: ReplyKind
   int RebootCommandToTibrant();
 
   int VersionRead(Byte unit);
@@ -99,7 +106,13 @@ class CQelTestModule_BL {
   std::string GetLastErrorCode() const;
   int IsTraceLogPacket(Byte CtrlMI, Byte BulkMI, Byte SC0) const;
 
-  // What the operator must see. Without it messages go to standard error; the toolkit log has them in any case.
+  // Whether the link to the main unit is enciphered lies in the USB settings. The engine sets it after each answer by
+  // itself; these two do it on request, and nothing for the checker.
+  int CheckCryptoEP(Byte unit, Byte CtrlMI, Byte BulkMI);  // by the last answer to this command; always 1
+  void ReleaseCrypto(Byte unit);
+
+  // What the operator must see. It may ask the engine anything. Without it messages go to standard error; the toolkit
+  // log has them in any case.
   std::function<void(const std::string&)> showMessage;
   SendWaits waits;  // for answers from the next command on, for restarts from the next `Initialize` on
 
@@ -111,6 +124,8 @@ class CQelTestModule_BL {
     std::atomic<bool> connected = false;
     CommandStore* store = nullptr;
     std::unique_ptr<DeviceLog> log;
+    int unusable = 0;     // number of the last command whose answer came and told nothing
+    std::string failure;  // what was wrong with it, until the next command begins; guarded by `textMutex_`
   };
   using Result = QelUSB_DLL_DATA_EX;
 
@@ -120,13 +135,14 @@ class CQelTestModule_BL {
   bool prepare(Unit& unit, const std::string& serialNumber);
   bool attach(Unit& unit, const std::string& serialNumber);
   void release(Unit& unit);
+  bool refuseStart(std::string why);
   void tellOperator(const std::string& text) const;
   Unit* unitOf(int number);
   const Unit* unitOf(int number) const { return const_cast<CQelTestModule_BL*>(this)->unitOf(number); }
 
   // commands.cpp
   // `filling` is what the caller holds since it began to fill the record; it ends when the frame is built.
-  bool send(int unit, const CommandKey& key, std::unique_lock<std::mutex> filling = {});
+  bool send(int unit, const CommandKey& key, std::unique_lock<std::mutex> filling);
   std::optional<TRAN_DATA_EX> build(int unit, const CommandKey& key);
   bool write(TRAN_DATA_EX& command);
   bool isForVariant(const Unit& unit, const std::string& file) const;
@@ -141,9 +157,13 @@ class CQelTestModule_BL {
   bool beginEeprom(Byte mode);
 
   // replies.cpp: on the thread of the window
-  std::int64_t takeResults();
+  std::int64_t handle(const Message& message);
+  void takeResults();
+  void endExchange(int number, bool answered);
   void take(int unit, const Result& result);
   void takeReply(int unit, const Result& reply);
+  void setFailure(Unit& unit, std::string why);
+  static std::string whyUnusable(const Unit& from, const CommandKey& key, std::size_t size);
   void detectEncryption(const CommandKey& key);
   void setEncryption(bool on, bool withHostIdentity);
   void notify(int unit, std::uint32_t message, std::uint64_t first, std::uint64_t second) const;
@@ -155,6 +175,7 @@ class CQelTestModule_BL {
   std::mutex filling_;  // else a frame could take the image or the fields of another thread's command
   std::atomic<bool> initialized_ = false;
   bool queued_ = true;
+  std::string startFailure_;  // for the operator, once `Initialize` has let go of its lock
   std::atomic<int> client_ = 0;
   Unit main_, checker_;
   UsbTransport usb_;

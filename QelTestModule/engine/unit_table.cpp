@@ -277,12 +277,14 @@ const DownloadRow* downloadRowOf(const UnitRow& unit, std::string_view board, st
   return nullptr;
 }
 
-bool isFileFor(const UnitRow& unit, Byte code, std::string_view name) {
+std::string faultOfName(const UnitRow& unit, Byte code, std::string_view name) {
   const auto capitals = upperCase(name);
+  const auto holds = [&](std::string_view part) { return capitals.find(part) != capitals.npos; };
   const auto& rule = unit.fileName;
-  if (!rule.lacks.empty() && capitals.find(rule.lacks) != capitals.npos) return false;
-  if (rule.namesBoard && capitals.find(code == 'D' ? "MAIN" : "RBU") == capitals.npos) return false;
-  return capitals.find(rule.holds) != capitals.npos;
+  if (!rule.lacks.empty() && holds(rule.lacks)) return formatted("is for another model: its name holds %s", rule.lacks);
+  if (!holds(rule.holds)) return formatted("is misnamed: its name lacks %s", rule.holds);
+  const std::string_view board = code == 'D' ? "MAIN" : "RBU";
+  return rule.namesBoard && !holds(board) ? formatted("is for another board: its name lacks %s", board) : "";
 }
 
 bool isReplyOf(const UnitRow& unit, int kind, Byte code, Byte type, Byte eepromMode) {

@@ -20,6 +20,7 @@ bool UsbTransport::load(std::string& why) {
   bind(writeControl, "QelUSB_Write_Ctrl_Ex");
   bind(writeBulk, "QelUSB_Write_Bulk_Ex");
   bind(read, "QelUSB_Read_Ex");
+  bind(failure, "QelUSB_GetFailure");
   if (missing_.empty()) return true;
   why = "it has no function " + missing_;
   unload();

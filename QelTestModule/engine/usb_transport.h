@@ -21,6 +21,7 @@ class UsbTransport {
   decltype(&QelUSB_Write_Ctrl_Ex) writeControl = nullptr;
   decltype(&QelUSB_Write_Bulk_Ex) writeBulk = nullptr;
   decltype(&QelUSB_Read_Ex) read = nullptr;
+  decltype(&QelUSB_GetFailure) failure = nullptr;
 
  private:
   template <class Function>

@@ -84,7 +84,7 @@ std::int64_t ArgumentCommand::handle(const Message& message) {
     case WM_TM_SUB_OPEN: opened(kSubUnit); break;
     case WM_TM_MAIN_CLOSE: closed(kMainUnit); break;
     case WM_TM_SUB_CLOSE: closed(kSubUnit); break;
-    case WM_TM_MAIN_MESSAGE: end(kArgErrorResponse, "the main unit refused the secure channel"); break;
+    case WM_TM_MAIN_MESSAGE: end(kArgErrorResponse, "no secure channel" + because(kMainUnit)); break;
     case WM_ARG_COMMAND_END: end(static_cast<int>(message.first), ""); break;
     default: break;
   }
@@ -116,7 +116,7 @@ int ArgumentCommand::run() {
   for (const auto& [letter, command] : commands)
     if (sameText(letter, arguments_.command)) {
       const int result = (this->*command)();
-      if (result == kArgSuccess) return accepted() ? result : fail(kArgErrorResponse, "the last command was refused");
+      if (result == kArgSuccess) return accepted() ? result : fail(kArgErrorResponse, refusal("the last command"));
       const bool mayBeLoss = result < kArgNoResponse || result == kArgErrorResponse;
       return mayBeLoss && target_ && isGone(*target_) ? fail(kArgNoResponse, "the unit is gone") : result;
     }
@@ -126,6 +126,7 @@ int ArgumentCommand::run() {
 int ArgumentCommand::download() {
   const auto parts = partsOf(arguments_.subCommand, ':');
   const auto &board = parts[0], &kind = parts[1], &flag = parts[2];
+  if (arguments_.value.empty()) return fail(kArgWrongSubCommand, "the value is missing: -V: names the file or folder");
   const auto files = filesFor(board, kind);
   const auto unit = static_cast<UnitNumber>(unitOfBoard(board));
   if (files.empty()) return fail(kArgWrongSubCommand, "no file for " + board + " in " + arguments_.value);
@@ -165,29 +166,31 @@ int ArgumentCommand::send(const File& file, UnitNumber unit, bool restarts) {
   restartExpected_ = false;
   opens(unit, waits_.settling);
   readsVersion(unit);
+  const UnitNumber to = toMain ? kMainUnit : kSubUnit;
+  if (to != unit) {  // its version tells which files it takes
+    if (!engine_.IsConnected(to)) return fail(kDownloadNotConnected, notConnected(to) + ", for " + file.path);
+    readsVersion(to);
+    watched_ = unit;
+  }
 
   forgetOpening(unit);
   restartExpected_ = toMain;  // a unit may leave as soon as it has answered
-  const int sent = engine_.DownloadBin(file.path, file.board, file.program);
+  std::string why;
+  const int sent = engine_.DownloadBin(file.path, file.board, file.program, &why);
   if (sent != kDownloadSent || !accepted()) {
     restartExpected_ = false;
     switch (sent) {
-      case kDownloadSent: return fail(kArgErrorResponse, engine_.GetLastErrorCode() + " for " + file.path);
-      case kDownloadRefused:
-        return fail(kArgWrongSubCommand,
-                    formatted("%s can't be read, or isn't for %s %s", file.path, file.board, file.program));
-      default: return fail(kArgNoResponse, "no answer to " + file.path);
+      case kDownloadSent: return fail(kArgErrorResponse, refusal(file.path));
+      case kDownloadRefused: return fail(kArgWrongSubCommand, why);
+      case kDownloadNotConnected: return fail(sent, notConnected(to) + ", for " + file.path);
+      default: return fail(kArgNoResponse, "no answer to " + file.path + because(to));
     }
   }
 
-  if (unit == kMainUnit) {
-    if (!toMain) return kArgSuccess;
-    if (restarts) opens(unit, waits_.returning);
-    if (restarts && !engine_.IsConnected(unit)) return fail(kArgNoResponse, "not back after " + file.path);
-  } else {
-    if (!restarts) return kArgSuccess;
-    if (const int code = restartChecker()) return code;
-  }
+  if (unit == kSubUnit) return restarts ? restartChecker() : kArgSuccess;
+  if (!toMain) return kArgSuccess;
+  if (restarts) opens(unit, waits_.returning);
+  if (restarts && !engine_.IsConnected(unit)) return fail(kArgNoResponse, "not back after " + file.path);
   opens(unit, waits_.settling);
   return kArgSuccess;
 }
@@ -196,8 +199,10 @@ int ArgumentCommand::restartChecker() {
   forgetOpening(kSubUnit);
   restartExpected_ = true;
   engine_.RebootCommandToTibrant();
-  if (!accepted()) return fail(kArgErrorResponse, "the bill checker refused to restart");
-  return opens(kSubUnit, waits_.returning) ? kArgSuccess : fail(kArgNoResponse, "the bill checker is not back");
+  if (!accepted()) return fail(kArgErrorResponse, refusal("the restart of the bill checker"));
+  if (!opens(kSubUnit, waits_.returning)) return fail(kArgNoResponse, "the bill checker is not back");
+  opens(kSubUnit, waits_.settling);
+  return kArgSuccess;
 }
 
 int ArgumentCommand::deleteDatabases() {
@@ -205,13 +210,13 @@ int ArgumentCommand::deleteDatabases() {
   const auto& currency = parts[0];
   const bool all = currency == "ALL";
   const std::string &type = all ? currency : parts[1], &flag = parts[all ? 1 : 2];
-  if ((type != "ALL" && type != "REAL" && type != "TEST") || (!flag.empty() && flag != "R") ||
-      (!all && engine_.GetNationNameByCurrency(currency).empty()))
+  if ((type != "ALL" && type != "REAL" && type != "TEST") || (!flag.empty() && flag != "R"))
     return fail(kArgWrongSubCommand, "no databases are named by " + arguments_.subCommand);
+  if (!all && engine_.GetNationNameByCurrency(currency).empty()) return failCurrency(currency);
   if (!engine_.CanDeleteDBonBC()) return fail(kArgWrongSubCommand, "its bill checker can't delete databases");
   if (!appears(kSubUnit)) return kArgNoResponse;
   opens(kSubUnit, waits_.settling);
-  if (!readsVersion(kSubUnit)) return fail(kArgErrorResponse, "the bill checker doesn't tell its databases");
+  if (!readsVersion(kSubUnit)) return fail(kArgErrorResponse, noVersion(kSubUnit));
 
   constexpr int kRows = 10;
   int result = kArgSuccess;
@@ -222,11 +227,12 @@ int ArgumentCommand::deleteDatabases() {
     if (!engine_.GetStatusDBonBC(row, number, nation, version, kind, of)) continue;
     if (!all && (of != currency || (type != "ALL" && kind != type))) continue;
     const std::string name = formatted("database %d, %s %s", number, of, kind);
-    if (!engine_.DeleteDBonBC(static_cast<Byte>(number))) return fail(kArgNoResponse, "no answer for " + name);
+    if (!engine_.DeleteDBonBC(static_cast<Byte>(number)))
+      return fail(kArgNoResponse, "no answer for " + name + because(kSubUnit));
     if (accepted())
       deleted = true;
     else
-      result = fail(kArgErrorResponse, engine_.GetLastErrorCode() + " for " + name);
+      result = fail(kArgErrorResponse, refusal("deleting " + name));
   }
   return deleted && flag == "R" ? std::max(result, restartChecker()) : result;
 }
@@ -249,16 +255,19 @@ int ArgumentCommand::writeModules() {
     if (rows.back() == 0) return fail(kArgWrongSubCommand, "there is no module " + module);
   }
   std::string value = arguments_.value;
+  if (rows.empty()) return fail(kArgWrongSubCommand, "the module is missing");
+  if (value.empty()) return fail(kArgWrongSubCommand, "the value is missing");
   if (column->second == kEepromCountry)
     value = value == "MULTI" ? "Multi Country" : engine_.GetNationNameByCurrency(value);
-  if (rows.empty() || value.empty()) return fail(kArgWrongSubCommand, "module or value is missing or unknown");
+  if (value.empty()) return failCurrency(arguments_.value);
 
   if (!appears(kMainUnit)) return kArgNoResponse;
   opens(kMainUnit, waits_.beforeWriting);
   readsVersion(kMainUnit);
   engine_.SetReadyForWriteEEPROM();
   for (const int row : rows) engine_.SetDataForWriteEEPROM(column->second, row, value);
-  return engine_.WriteEEPROM() ? kArgSuccess : fail(kArgWrongSubCommand, "no answer to what was written");
+  return engine_.WriteEEPROM() ? kArgSuccess
+                               : fail(kArgWrongSubCommand, "no answer to what was written" + because(kMainUnit));
 }
 
 int ArgumentCommand::checkVersion() {
@@ -273,7 +282,7 @@ int ArgumentCommand::checkVersion() {
   const auto unit = static_cast<UnitNumber>(unitOfBoard(board));
   if (!appears(unit)) return kArgNoResponse;
   opens(unit, waits_.settling);
-  if (!readsVersion(unit)) return fail(kArgErrorResponse, formatted("the %s doesn't tell its version", nameOf(unit)));
+  if (!readsVersion(unit)) return fail(kArgErrorResponse, noVersion(unit));
 
   const bool ofChecker = board == "BC" && program.empty();
   std::string text = upperCase(engine_.GetVersionString(board, ofChecker ? "EPFP" : program, ""));
@@ -291,7 +300,7 @@ int ArgumentCommand::checkVersion() {
 bool ArgumentCommand::appears(UnitNumber unit) {
   target_ = unit;
   if (opens(unit, waits_.appearing)) return true;
-  fail(kArgNoResponse, formatted("the %s is not connected", nameOf(unit)));
+  fail(kArgNoResponse, notConnected(unit));
   return false;
 }
 
@@ -306,7 +315,8 @@ bool ArgumentCommand::readsVersion(UnitNumber unit) {
   constexpr int kTries = 3;
   bool read = false;
   for (int i = 0; i < kTries && !read && !stop_.stop_requested(); ++i) {
-    read = engine_.VersionRead(static_cast<Byte>(unit)) && accepted();
+    versionAnswered_ = engine_.VersionRead(static_cast<Byte>(unit));
+    read = versionAnswered_ && accepted();
     if (read || !isGone(unit)) continue;
     if (!opens(unit, waits_.appearing)) break;
     opens(unit, waits_.settling);
@@ -321,9 +331,36 @@ bool ArgumentCommand::isGone(UnitNumber unit) const {
   return !engine_.IsConnected(static_cast<Byte>(unit));
 }
 
-bool ArgumentCommand::accepted() const {
-  const Byte status = engine_.GetLastStatusCode();
-  return status == 'O' || status == 0;
+bool ArgumentCommand::accepted() const { return isGoodStatus(engine_.GetLastStatusCode()); }
+
+std::string ArgumentCommand::refusal(const std::string& what) const {
+  if (engine_.GetLastStatusCode() == kSealed) return "the answer to " + what + " came enciphered";
+  const auto code = engine_.GetLastErrorCode();
+  return what + " was refused" + (code.empty() ? "" : " with " + code);
+}
+
+std::string ArgumentCommand::noVersion(UnitNumber unit) const {
+  if (versionAnswered_) return refusal(formatted("the version read of the %s", nameOf(unit)));
+  return formatted("the %s doesn't tell its version%s", nameOf(unit), because(unit));
+}
+
+std::string ArgumentCommand::notConnected(UnitNumber unit) const {
+  return formatted("the %s is not connected%s", nameOf(unit), because(unit));
+}
+
+std::string ArgumentCommand::because(UnitNumber unit) const {
+  const auto why = engine_.failureOf(static_cast<Byte>(unit));
+  return why.empty() ? "" : " (" + why + ")";
+}
+
+// Without its table the engine knows no currency at all.
+int ArgumentCommand::failCurrency(const std::string& currency) {
+  const auto& model = *CTmDataModel::GetInstance();
+  if (!model.notes.GetRecords().empty()) return fail(kArgWrongSubCommand, "the currency " + currency + " is unknown");
+  const auto file = model.directory.GetTmFilePath(kNoteFile, arguments_.unit, model.config.language);
+  const auto& error = model.notes.GetLastErrorString();
+  return fail(kArgWrongSubCommand, formatted("the note table %s is empty or can't be read%s", file.string(),
+                                             error.empty() ? "" : " (" + error + ")"));
 }
 
 int ArgumentCommand::fail(int code, const std::string& reason) {

@@ -67,6 +67,13 @@ class ArgumentCommand {
   bool readsVersion(UnitNumber unit);
   bool isGone(UnitNumber unit) const;
   bool accepted() const;  // what the last answer says
+
+  // Reasons of a failure, for people.
+  std::string refusal(const std::string& what) const;  // with the code of the last answer
+  std::string noVersion(UnitNumber unit) const;
+  std::string notConnected(UnitNumber unit) const;
+  std::string because(UnitNumber unit) const;  // what the transport knows, in brackets
+  int failCurrency(const std::string& currency);
   int fail(int code, const std::string& reason);
 
   const Arguments arguments_;
@@ -83,6 +90,7 @@ class ArgumentCommand {
   std::array<bool, 3> opened_{};  // by unit number; the wait that sees it takes it back
   // Of the command's thread; the other one reads the text when it has ended.
   std::optional<UnitNumber> target_;
+  bool versionAnswered_ = false;  // the last try, well or with a refusal
   std::string failure_;
 
   std::stop_source stop_;

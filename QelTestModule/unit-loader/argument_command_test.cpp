@@ -142,6 +142,40 @@ TEST_F(Command, TellsWhatTheUnitDidNotAnswer) {
   EXPECT_EQ(run("-U:Marsk -C:E -S:VERSION:RC1 -V:07"), kArgErrorResponse);
 }
 
+// A technician has this one line and no debugger.
+TEST_F(Command, SaysTheOneReasonThatHolds) {
+  for (const char* name : {"Marsk_Gaddow_RBU.bin", "Marsk_MAIN.bin", "fw/BC_EPAP"}) file(name);
+  std::filesystem::resize_file(file("Gaddow_MAIN_large"), 16 << 20);
+  const auto says = [&](const std::string& line, int code, const std::string& words) {
+    EXPECT_EQ(run("-U:Marsk " + line), code) << line;
+    EXPECT_NE(reason.find(words), reason.npos) << line << ": " << reason;
+  };
+  const std::string download = "-C:D -S:MAIN:EPAP -V:THIS/";
+  says(download + "none", kArgWrongSubCommand, "none is missing");
+  says(download + "Config", kArgWrongSubCommand, "Config can't be read");
+  says(download + "Gaddow_MAIN_large", kArgWrongSubCommand, "is too large");
+  says(download + "Marsk_MAIN.bin", kArgWrongSubCommand, "is misnamed: its name lacks GADDOW");
+  says(download + "Marsk_Gaddow_RBU.bin", kArgWrongSubCommand, "is for another board");
+  says("-C:D -S:MAIN:FOLDER", kArgWrongSubCommand, "the value is missing");
+  says("-C:X -S:EUR:ALL", kArgWrongSubCommand, "the currency EUR is unknown");
+  refuse(unit.main, 'U');
+  says("-C:E -S:VERSION:RC1 -V:07", kArgErrorResponse, "refused with 5US3123");
+  refuse(unit.main, 'V', 3);
+  says("-C:V -S:MAIN:BD", kArgErrorResponse, "refused with 5US3123");
+
+  unit.checker.leave();
+  says("-C:D -S:MAIN:FOLDER -V:THIS/fw", kDownloadNotConnected, "the bill checker is not connected (no simulated");
+  unit.marsk.with([](auto& state) { state.capability = 1; });
+  says("-C:E -S:VERSION:RC1 -V:07", kArgErrorResponse, "keys/secure-channel.ini");
+
+  const auto table = CTmDataModel::GetInstance()->directory.GetTmFilePath(kNoteFile, "Marsk");
+  std::filesystem::remove(table);
+  says("-C:X -S:USD:ALL", kArgWrongSubCommand, "the note table " + table.string());
+  says("-C:E -S:COUNTRY:RC1 -V:USD", kArgWrongSubCommand, "the note table " + table.string());
+  ::unsetenv("QEL_USB_BUS");
+  says("-C:V -S:MAIN:BD", kArgNoResponse, "QelUsbConfig.ini has no VID and PID for Marsk");
+}
+
 TEST_F(Command, DeletesDatabases) {
   const auto left = [&] {
     return unit.ferow.with(

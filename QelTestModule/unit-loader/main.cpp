@@ -17,9 +17,10 @@ namespace {
 int runArguments(const std::string& line) {
   DecryptModelFile();
   const auto models = LoadModelList();
-  if (models.empty()) return argFailed(kArgLoadingFail, "there is no model list, or it names no unit");
   const auto arguments = ParseArguments(line);
-  if (!arguments) return argFailed(kArgLoadingFail, "usage: UnitLoader -U:UNIT -C:COMMAND -S:SUBCOMMAND [-V:VALUE]");
+  if (models.empty()) argFailed(kArgLoadingFail, "there is no model list, or it names no unit");
+  if (!arguments) argFailed(kArgLoadingFail, "usage: UnitLoader -U:UNIT -C:COMMAND -S:SUBCOMMAND [-V:VALUE]");
+  if (models.empty() || !arguments) return kArgLoadingFail;
   const std::string& unit = arguments->unit;
   if (std::ranges::find(models, unit) == models.end())
     return argFailed(kArgWrongUnit, unit + ": not in the model list");

@@ -60,6 +60,45 @@ TEST(UnitLoader, DoesWhatAScriptAsksFor) {
   EXPECT_EQ(textOf(sites[0].unit.marsk.image('D')), "FIRMWARE");
 }
 
+TEST(UnitLoader, NeverEndsWithZeroForWhatTheUnitDidNotDo) {
+  const auto raw = [](char mi, const std::string& hex) {
+    return Fault{.kind = FaultKind::RawAnswer, .times = Fault::kAlways, .mi = mi, .text = hex};
+  };
+  const Fault refuseD{.kind = FaultKind::Refuse, .mi = 'D', .text = "NUS3123"};
+  const Fault refuseU{.kind = FaultKind::Refuse, .mi = 'U', .text = "NUS3123"};
+  const auto oldFirst = [](char mi) { return Fault{.kind = FaultKind::OldAnswerFirst, .mi = mi}; };
+  const std::string firmware = "-C:D -S:MAIN:EPAP -V:THIS/" + std::string(Installation::kFirmware);
+  const struct {
+    std::string line;
+    std::vector<Fault> main, checker;
+    int code;
+    const char* words;
+  } stories[] = {
+      {firmware, {refuseD, oldFirst('D')}, {}, 11, "5US3123"},
+      {"-C:E -S:VERSION:RC1 -V:07", {refuseU, oldFirst('U')}, {}, 11, "5US3123"},
+      {firmware, {refuseD, raw('D', "44070000000000")}, {}, 10, "ends before the status"},
+      {firmware, {refuseD, raw('D', "ee18000011000003" + zeros(16))}, {}, 11, "enciphered"},
+      {"-C:D -S:BC:EPDB -V:THIS/fw/BC_EPAP", {}, {raw('D', "440000060000")}, 10, "ends before the status"},
+      {"-C:X -S:ALL", {}, {raw('J', "4a0000060000")}, 11, "ends before the status"},
+      {"-C:X -S:ALL", {}, {raw('J', "4a0000280000" + zeros(34))}, 11, "can't be read"},
+      // The checker is of the variant that takes only its own files.
+      {"-C:D -S:MAIN:FOLDER -V:THIS/fw", {}, {raw('J', "4a0000000200" + zeros(19) + "3234" + zeros(485))}, 4, "VOSTIN"},
+  };
+  std::deque<Installation> sites;
+  for (const auto& story : stories) {
+    auto& site = sites.emplace_back();
+    fs::create_directory(site.root / "fw");
+    replaceFile(site.root / "fw/BC_EPAP", "FIRMWARE");
+    for (const auto& fault : story.main) site.unit.main.fault(fault);
+    for (const auto& fault : story.checker) site.unit.checker.fault(fault);
+    site.start({"-U:Marsk " + story.line});
+  }
+  for (std::size_t i = 0; i < sites.size(); ++i) {
+    EXPECT_EQ(sites[i].program->exitCode(), stories[i].code) << i << ": " << stories[i].line;
+    EXPECT_NE(sites[i].output().find(stories[i].words), std::string::npos) << i << ": " << sites[i].output();
+  }
+}
+
 TEST(UnitLoader, EndsWithItsCodeWhenItCantBegin) {
   Installation site;
   replaceFile(site.root / "UnitLoader.ini", "[MODEL]\nCOUNT=2\n0=Marsk\n1=Tazel\n");
@@ -84,6 +123,8 @@ TEST(UnitLoader, EndsWithItsCodeWhenItCantBegin) {
 
   fs::remove(site.root / "UnitLoader.dat");
   EXPECT_EQ(site.run({"-U:Marsk", "-C:V", "-S:BC"}), 5);
+  EXPECT_EQ(site.run({}), 5);
+  EXPECT_NE(site.output().find("usage: "), std::string::npos) << site.output();
 }
 
 TEST(UnitLoader, IsAloneAndLeavesNothingBehindWhenItIsKilled) {

@@ -44,14 +44,20 @@ void fillTazel(std::span<Byte> frame, const FrameHead& head) {
 }
 
 constexpr FrameRules kRules[] = {
-    {.device = "Marsk", .fill = fillCommon, .common = true, .namesCode = true, .lengthPlace = 4, .lengthLess = 7},
+    {.device = "Marsk",
+     .fill = fillCommon,
+     .common = true,
+     .numbersAnswers = true,
+     .namesCode = true,
+     .lengthPlace = 4,
+     .lengthLess = 7},
     {.device = "Ferow", .fill = fillCodeAndLength<3, 8>, .namesCode = true, .lengthPlace = 3},
     {.device = "Nadrin", .fill = fillCodeAndLength<3, 8>},
     {.device = "Bazlet", .fill = fillCodeAndLength<3, 8>},
     {.device = "Ostrel", .fill = fillCodeAndLength<3, 6>},
     {.device = "Harlune", .fill = fillCodeAndLength<1, 4>},
     {.device = "Tazel", .fill = fillTazel},
-    {.device = "", .fill = fillCommon, .common = true, .namesCode = true},
+    {.device = "", .fill = fillCommon, .common = true, .numbersAnswers = true, .namesCode = true},
 };
 
 }  // namespace

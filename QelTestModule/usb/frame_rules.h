@@ -18,11 +18,11 @@ struct FrameRules {
   std::string_view device;  // empty: all that aren't named
   void (*fill)(std::span<Byte> frame, const FrameHead& head);
 
-  // The common head: commands are numbered, answers bring the number back, the control answer repeats its class, and
-  // the exchange may be secured.
+  // The common head: commands are numbered, the control answer repeats its class, and the exchange may be secured.
   bool common = false;
 
-  bool namesCode = false;  // an answer begins with the code of its command
+  bool numbersAnswers = false;  // an answer brings the number of its command back, in byte 7
+  bool namesCode = false;       // an answer begins with the code of its command
 
   // Where an answer tells its own length in 24 bits, and how many bytes that leaves out. Place 0: nowhere.
   std::size_t lengthPlace = 0;

@@ -131,3 +131,12 @@ int QelUSB_Write_Bulk_Ex(QelUSB_DLL_DATA_EX* command) { return write(command); }
 int QelUSB_Read_Ex(QelUSB_DLL_DATA_EX* result) {
   return withManager([&](Manager& manager) { return result && manager.read(*result); });
 }
+
+int QelUSB_GetFailure(long handle, std::string* why) {
+  return withManager([&](Manager& manager) {
+    const auto device = manager.find(handle);
+    if (!device || !why) return false;
+    *why = device->failure();
+    return true;
+  });
+}

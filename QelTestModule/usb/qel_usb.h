@@ -1,4 +1,4 @@
-// The toolkit's USB transport: eight C functions that its callers bind by name.
+// The toolkit's USB transport: nine C functions that its callers bind by name.
 //
 // A program attaches devices by name; each is served by a thread of its own, which looks for it on the bus and runs
 // one command after another. All results go into one queue. For each of them the device's window gets the message
@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "QelTestModule/framework/base/protocol/comm_log.h"
@@ -27,7 +28,7 @@ enum QelUsbNotify : Byte {
 
 // Of a message.
 enum QelUsbError : int {
-  kUsbExchangeFailed = 1,  // the toolkit log says where
+  kUsbExchangeFailed = 1,  // QelUSB_GetFailure and the toolkit log say where
   kUsbC1Refused = 18,      // "C1 Certification failed"
   kUsbC2Refused = 19,      // "C2 Certification failed"
 };
@@ -64,4 +65,7 @@ QEL_EXPORT int QelUSB_SetOption(long handle, int option, int value);
 QEL_EXPORT int QelUSB_Write_Ctrl_Ex(QelUSB_DLL_DATA_EX* command);
 QEL_EXPORT int QelUSB_Write_Bulk_Ex(QelUSB_DLL_DATA_EX* command);
 QEL_EXPORT int QelUSB_Read_Ex(QelUSB_DLL_DATA_EX* result);  // -1: the queue is empty
+
+// For people: why the device is not open, or why its last command failed. Empty when all is well.
+QEL_EXPORT int QelUSB_GetFailure(long handle, std::string* why);
 }

@@ -6,6 +6,7 @@
 #include "QelTestModule/framework/base/data_model.h"
 #include "QelTestModule/usb/secure_link.h"
 #include "platform/worker.h"
+#include "secure-channel/base_keys.h"
 
 using std::chrono::milliseconds;
 
@@ -53,9 +54,23 @@ bool UsbDevice::write(Command&& command) {
   return true;
 }
 
+std::string UsbDevice::failure() {
+  const std::lock_guard lock(mutex_);
+  return failure_;
+}
+
+void UsbDevice::setFailure(const std::string& why) {
+  const std::lock_guard lock(mutex_);
+  failure_ = why;
+}
+
 void UsbDevice::run(const std::stop_token& end) {
   while (!end.stop_requested()) {
-    if (!link_.open()) {
+    const bool found = link_.open();
+    if (!found && link_.failure() != failure())
+      CTmDataModel::GetInstance()->log.Log("%s is not connected: %s", link_.device(), link_.failure());
+    setFailure(link_.failure());
+    if (!found) {
       pause(end, kLookAgain);
       continue;
     }
@@ -85,14 +100,17 @@ void UsbDevice::exchange(Command command, const std::stop_token& stop) {
   report(kUsbBegun, key);
   Command reply = key;
   int error = kUsbExchangeFailed;
+  std::string why;
   if (link_.begin(key, stop)) {
     const bool secured = key.CtrlMI == kBulkClass && link_.rules().common && settings().GetEncription(link_.device());
-    error = secured ? exchangeSecured(command, reply) : exchangePlain(std::move(command), reply);
+    error = secured ? exchangeSecured(command, reply, why) : exchangePlain(std::move(command), reply);
     link_.end();
   }
+  if (error && why.empty()) why = link_.failure();
+  setFailure(why);
   if (error) {
     CTmDataModel::GetInstance()->log.Log("%s: command 0x%02X 0x%02X failed: %s", link_.device(), int(key.CtrlMI),
-                                         int(key.BulkMI), link_.failure());
+                                         int(key.BulkMI), why);
     return reportFailure(key, error);
   }
   report(kUsbReply, std::move(reply));
@@ -124,7 +142,7 @@ int UsbDevice::exchangePlain(Command command, Command& reply) {
 }
 
 // The whole plain frame travels sealed; its head is made anew inside.
-int UsbDevice::exchangeSecured(const Command& command, Command& reply) {
+int UsbDevice::exchangeSecured(const Command& command, Command& reply, std::string& why) {
   constexpr std::size_t kHead = 16, kParameters = 12;
   const std::span<const Byte> frame = command.bulkData;
   SecureCommand inner{.id = command.BulkMI, .data = frame.subspan(std::min(frame.size(), kHead))};
@@ -136,7 +154,12 @@ int UsbDevice::exchangeSecured(const Command& command, Command& reply) {
   SecureLink carrier(link_, [&] { report(kUsbSent, keyOf(command)); });
   auto answer = session_.execute(inner, options, carrier);
   if (answer.code != kSecureDone) {
-    if (answer.messageId == 0xEE) return kUsbExchangeFailed;
+    if (answer.messageId == 0xEE) {
+      if (link_.failure().empty()) why = "the secure channel could not carry it";
+      return kUsbExchangeFailed;
+    }
+    why = whyNoBaseKey();
+    if (why.empty() && link_.failure().empty()) why = "the unit refused the secure channel";
     return answer.messageId == 0xC2 ? kUsbC2Refused : kUsbC1Refused;
   }
   reply.controlData = carrier.controlAnswer();

@@ -27,6 +27,8 @@ class UsbDevice {
   bool write(Command&& command);
   void setPolling(bool on) { polling_ = on; }
   void setPollingInterval(std::chrono::milliseconds interval) { interval_ = interval; }
+  // Why the device is not open, or why its last command failed; empty when all is well.
+  std::string failure();
 
  private:
   using Clock = std::chrono::steady_clock;
@@ -35,9 +37,10 @@ class UsbDevice {
   void serve(const std::stop_token& end);
   void exchange(Command command, const std::stop_token& stop);
   int exchangePlain(Command command, Command& reply);
-  int exchangeSecured(const Command& command, Command& reply);
+  int exchangeSecured(const Command& command, Command& reply, std::string& why);
   void poll(const std::stop_token& stop);
 
+  void setFailure(const std::string& why);
   void setOpen(bool open);
   void report(QelUsbNotify kind, Command record);
   void reportFailure(const Command& command, int error);
@@ -54,6 +57,7 @@ class UsbDevice {
   std::mutex mutex_;  // guards the rest
   std::condition_variable_any changed_;
   bool open_ = false;
+  std::string failure_;
   std::optional<Command> next_;
   std::stop_source givenUp_;  // of the last command taken
 

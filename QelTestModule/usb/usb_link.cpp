@@ -20,8 +20,10 @@ constexpr auto kOldAnswerLimit = milliseconds(1'000);
 constexpr auto kSlice = milliseconds(50);  // a wait looks so often whether it should end
 constexpr auto kQuiet = milliseconds(5);   // an empty pipe stays so for this time
 constexpr std::size_t kFirstRoom = 64 * 1024, kLargestRoom = 4 * 1024 * 1024;
+constexpr std::size_t kLongestTransfer = std::size_t{256} << 20;  // far more than any unit has to tell
 constexpr Byte kLastSequenceId = 127, kSequencePlace = 7;
 constexpr Byte kSealed = 0xEE;  // how a device with a session of an earlier host answers a plain command
+constexpr const char* kEndless = "the device sends without end";
 
 // "1fc9", also with 0x before it; 0 for other text.
 std::uint16_t idFrom(std::string_view text) {
@@ -35,13 +37,16 @@ bool UsbLink::open() {
   const auto& settings = CTmDataModel::GetInstance()->usbSettings;
   const UsbId id{idFrom(settings.GetVID(device_)), idFrom(settings.GetPID(device_))};
   port_ = UsbPort::open(device_, {&id, id.vendor != 0 ? 1u : 0u}, failure_);
-  if (!port_) return false;
+  if (!port_) {
+    if (id.vendor == 0 && !UsbPort::isSimulated()) fail("QelUsbConfig.ini has no VID and PID for " + device_);
+    return false;
+  }
+  failure_.clear();
   readSettings();
   ++openings_;
   lost_ = false;
   awaited_ = true;  // by a program that was killed, or before the cable was pulled
   sequenceId_ = 0;
-  abandoned_.reset();
   return true;
 }
 
@@ -64,8 +69,8 @@ bool UsbLink::begin(const QelUSB_DLL_DATA_EX& command, std::stop_token stop) {
     if (Clock::now() > end || !pause(stop_, kSlice)) return fail("another program uses the device"), false;
   }
   claimed_ = true;
-  if (awaited_) dropOldAnswers();
-  return true;
+  if (!awaited_ || dropOldAnswers()) return true;
+  return end(), false;
 }
 
 void UsbLink::end() {
@@ -82,7 +87,6 @@ void UsbLink::log(LogSlot slot, std::span<const Byte> frame) const {
 
 Byte UsbLink::nextSequenceId() {
   sequenceId_ = sequenceId_ % kLastSequenceId + 1;
-  abandoned_.reset(sequenceId_);
   return sequenceId_;
 }
 
@@ -128,16 +132,12 @@ std::optional<std::vector<Byte>> UsbLink::read(Byte code) {
     if (answer->size() >= rules_.toldLength(*answer)) return answer;
     return fail(formatted("the answer ended after %d of %d bytes", answer->size(), rules_.toldLength(*answer)));
   }
-  if (rules_.common) abandoned_.set(sequenceId_);
   return std::nullopt;
 }
 
 // The answer to a command that was given up, or to one of an earlier program.
-bool UsbLink::isOfAnother(std::span<const Byte> answer, Byte code) {
-  if (rules_.common && answer.size() > kSequencePlace) {
-    const Byte id = answer[kSequencePlace];
-    if (id < abandoned_.size() && abandoned_[id]) return abandoned_.reset(id), true;
-  }
+bool UsbLink::isOfAnother(std::span<const Byte> answer, Byte code) const {
+  if (rules_.numbersAnswers && answer.size() > kSequencePlace && answer[kSequencePlace] != sequenceId_) return true;
   const bool sealed = rules_.common && !answer.empty() && answer.front() == kSealed;
   return rules_.namesCode && !answer.empty() && answer.front() != code && !sealed;
 }
@@ -150,6 +150,7 @@ std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit) {
   bool full = false;
   for (const auto end = Clock::now() + limit; !stopped();) {
     const bool mayEnd = (full || rules_.lengthPlace > 0) && count >= rules_.toldLength(std::span(answer).first(count));
+    if (count >= kLongestTransfer) return fail(kEndless);
     if (count == answer.size()) answer.resize(std::clamp(2 * count, kFirstRoom, count + kLargestRoom));
     const auto got = port_->read(std::span(answer).subspan(count), mayEnd ? kQuiet : kSlice);
     count += got.count;
@@ -164,11 +165,15 @@ std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit) {
   return fail("the command was given up");
 }
 
-void UsbLink::dropOldAnswers() {
+bool UsbLink::dropOldAnswers() {
   std::vector<Byte> dropped(kFirstRoom);
-  while (port_->read(dropped, kQuiet).count > 0) {
+  for (std::size_t all = 0; all < kLongestTransfer;) {
+    if (stopped()) return fail("the command was given up"), false;
+    const auto count = port_->read(dropped, kQuiet).count;
+    if (count == 0) return awaited_ = false, true;
+    all += count;
   }
-  awaited_ = false;
+  return fail(kEndless), false;
 }
 
 std::nullopt_t UsbLink::fail(std::string why, bool lost) {

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <array>
-#include <bitset>
 #include <chrono>
 #include <memory>
 #include <optional>
@@ -23,7 +22,7 @@ class UsbLink {
   const std::string& device() const { return device_; }
   const FrameRules& rules() const { return rules_; }
 
-  bool open();  // false: the device is not on the bus
+  bool open();  // false: the device is not on the bus, and `failure` tells what was looked for
   void close() { port_.reset(); }
   // False also when the device is back already: it came back as a new one.
   bool present() const { return port_ && !lost_ && port_->present(); }
@@ -55,8 +54,8 @@ class UsbLink {
  private:
   std::optional<std::vector<Byte>> request(Byte controlClass, std::size_t bulkLength, Byte mode);
   std::optional<std::vector<Byte>> readTransfer(std::chrono::milliseconds limit);
-  bool isOfAnother(std::span<const Byte> answer, Byte code);
-  void dropOldAnswers();
+  bool isOfAnother(std::span<const Byte> answer, Byte code) const;
+  bool dropOldAnswers();
   void readSettings();
   std::nullopt_t fail(std::string why, bool lost = false);
 
@@ -81,6 +80,5 @@ class UsbLink {
   } settings_;
 
   Byte sequenceId_ = 0;
-  bool awaited_ = false;        // an answer that was not read yet
-  std::bitset<128> abandoned_;  // sequence ids of commands whose answers may still come
+  bool awaited_ = false;  // an answer that was not read yet
 };

@@ -84,6 +84,13 @@ int CommandStore::Parse_Recv(ISerializer* to, Byte group, Byte code, Byte type) 
   return !row || write(*row, to, type);
 }
 
+void CommandStore::forgetAnswer(Byte group, Byte code, Byte type) {
+  const Row* row = findAnswer(group, code, type);
+  if (!row) return;
+  row->record->clear();
+  row->record->size = 0;
+}
+
 int CommandStore::decoded(const Row&, IDeSerializer&) { return 1; }
 
 StoredRecord& CommandStore::recordOf(const std::type_info& type) const {
