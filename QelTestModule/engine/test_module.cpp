@@ -116,6 +116,7 @@ bool CQelTestModule_BL::prepare(Unit& unit, const std::string& serialNumber) {
   if (!row.store) return refuseStart(formatted("The engine has no records for the model %s", row.word));
   unit.device = orElse(row.device, row.word);
   unit.store = &row.store->create();
+  if (row.layout != 0) unit.store->setLayout(row.layout);
   unit.log = row.store->makeLog();
   const auto folders = CTmDataModel::GetInstance()->GetAppPath() / "TMLog";
   unit.log->Initialize(serialNumber, (folders / "EP" / row.word).string(), kForEver,

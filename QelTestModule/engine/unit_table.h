@@ -56,6 +56,7 @@ struct UnitRow {
   std::string_view device = {};
   bool isChecker = false;
   bool serial = false;
+  int layout = 0;  // of the records, where two words share a store; 0: as the store begins
 
   std::size_t dataHead = 0;          // filled before sending: 8 bytes at 12, or 7 at 6
   std::string_view slow = {};        // codes whose answer may take 30 s

@@ -78,6 +78,7 @@ void expectCommandsComeBack(CommandStore& store) {
   RandomDevice device;
   for (const auto& row : store.commands()) {
     const Byte type = row.types.empty() ? 0 : row.types[0];
+    if (row.layout >= 0) store.setLayout(row.layout);
     const std::string key = formatted("class %d, code %d, type %d", row.group, row.code, int{type});
     ASSERT_TRUE(store.Parse_Send(&device, static_cast<Byte>(row.group), static_cast<Byte>(row.code), type)) << key;
     const auto frame = written(store, row, type);
@@ -93,6 +94,7 @@ void expectAnyFrame(CommandStore& store, std::size_t statusPlace, std::initializ
       std::vector<Byte> frame(size, value);
       if (statusPlace < size) frame[statusPlace] = 'O';
       for (const auto& row : store.answers()) {
+        if (row.layout >= 0) store.setLayout(row.layout);
         for (const Byte type : row.types.empty() ? std::vector<Byte>{0, 1, 7} : row.types) {
           CDeSerializer from(frame.data(), static_cast<int>(size));
           store.Parse_Recv(&from, static_cast<Byte>(row.group), static_cast<Byte>(row.code), type);

@@ -9,6 +9,11 @@
 // Rows are tried in order. A row without types serves every type byte. Once a code has a row of its own, rows without
 // a code no longer apply to it. All operations give 1, or 0 when a stream or a record refused; a key without a row
 // gives 1 and moves nothing.
+//
+// A row may serve one layout only, and a further key may lead to the record of an earlier row:
+//
+//   exchange<Drosk_SEND_SHADING_300_DPI, Drosk_RECV_SHADING_300_DPI>('A', 'C', {}, kDrosk300Dpi);
+//   answerAgain<Plonix_CTRL_RECV_DISPENSE_COMMAND>('D');
 #pragma once
 
 #include <atomic>
@@ -57,7 +62,8 @@ class CommandStore {
     int group;  // class character of the key; kAny: all
     int code;
     std::vector<Byte> types;  // none: all
-    std::unique_ptr<StoredRecord> record;
+    int layout;               // kAny: all
+    std::shared_ptr<StoredRecord> record;
     bool sent = true;
 
     std::span<Byte> bytes() const { return record->bytes(); }
@@ -79,32 +85,54 @@ class CommandStore {
   }
   const std::vector<Row>& commands() const { return commands_; }
   const std::vector<Row>& answers() const { return answers_; }
-  const Row* findCommand(Byte group, Byte code, Byte type) const { return find(commands_, group, code, type); }
-  const Row* findAnswer(Byte group, Byte code, Byte type) const { return find(answers_, group, code, type); }
+  const Row* findCommand(Byte group, Byte code, Byte type) const { return find(commands_, group, code, type, layout_); }
+  const Row* findAnswer(Byte group, Byte code, Byte type) const { return find(answers_, group, code, type, layout_); }
+  const Row* findAnswer(Byte group, Byte code, Byte type, int layout) const {
+    return find(answers_, group, code, type, layout);
+  }
+
+  int layout() const { return layout_; }
+  void setLayout(int layout) { layout_ = layout; }  // where the name of the unit tells it, and no answer
 
  protected:
   static constexpr int kAny = -1;
   using Types = std::initializer_list<Byte>;
 
   template <class Send, class Recv>
-  void exchange(int group, int code = kAny, Types types = {}) {
-    command<Send>(group, code, types);
-    answer<Recv>(group, code, types);
+  void exchange(int group, int code = kAny, Types types = {}, int layout = kAny) {
+    command<Send>(group, code, types, layout);
+    answer<Recv>(group, code, types, layout);
   }
   template <class Send>
-  Send& command(int group, int code = kAny, Types types = {}) {
-    return add<Send>(commands_, group, code, types);
+  Send& command(int group, int code = kAny, Types types = {}, int layout = kAny) {
+    return add<Send>(commands_, group, code, types, layout);
   }
   template <class Recv>
-  Recv& answer(int group, int code = kAny, Types types = {}) {
-    return add<Recv>(answers_, group, code, types);
+  Recv& answer(int group, int code = kAny, Types types = {}, int layout = kAny) {
+    return add<Recv>(answers_, group, code, types, layout);
   }
+  // One more key for the first record of this type.
+  template <class Send>
+  void commandAgain(int group, int code = kAny, Types types = {}, int layout = kAny) {
+    addAgain(commands_, group, code, types, layout, typeid(Send));
+  }
+  template <class Recv>
+  void answerAgain(int group, int code = kAny, Types types = {}, int layout = kAny) {
+    addAgain(answers_, group, code, types, layout, typeid(Recv));
+  }
+  // The command row just made serves every type byte but this one.
+  void commandButNot(Byte type);
   // A request that exists but is never written.
   template <class Send>
   void unsent(int group) {
-    add<Send>(commands_, group, kAny, {});
+    command<Send>(group);
     commands_.back().sent = false;
   }
+
+  // Parse_Send and Parse_Recv in a layout that holds for this call only.
+  int writeCommand(ISerializer* to, Byte group, Byte code, Byte type, int layout);
+  int readCommand(IDeSerializer* from, Byte group, Byte code, Byte type, int layout);
+  int readAnswer(IDeSerializer* from, Byte group, Byte code, Byte type, int layout);
 
   // After an answer was read whole; `rest` stands behind it. The result is that of Parse_Recv.
   virtual int decoded(const Row& answer, IDeSerializer& rest);
@@ -126,7 +154,7 @@ class CommandStore {
   };
 
   template <class Record>
-  Record& add(std::vector<Row>& rows, int group, int code, Types types) {
+  Record& add(std::vector<Row>& rows, int group, int code, Types types, int layout) {
     std::unique_ptr<StoredRecord> record;
     if constexpr (Fixed<Record>) {
       record = fixedRecord(sizeof(Record));
@@ -135,15 +163,17 @@ class CommandStore {
       record.reset(new ListRecord<Record>);
     }
     auto& made = *reinterpret_cast<Record*>(record->start);
-    add(rows, group, code, types, std::move(record));
+    add(rows, group, code, types, layout, std::move(record));
     return made;
   }
   // All records without lists share their code: to the store they are bytes.
   static std::unique_ptr<StoredRecord> fixedRecord(std::size_t size);
-  void add(std::vector<Row>& rows, int group, int code, Types types, std::unique_ptr<StoredRecord> record);
-  static const Row* find(const std::vector<Row>& rows, Byte group, Byte code, Byte type);
-  int read(const Row& row, IDeSerializer* from, Byte type);
-  int write(const Row& row, ISerializer* to, Byte type);
+  void add(std::vector<Row>& rows, int group, int code, Types types, int layout, std::unique_ptr<StoredRecord> record);
+  static void addAgain(std::vector<Row>& rows, int group, int code, Types types, int layout,
+                       const std::type_info& type);
+  static const Row* find(const std::vector<Row>& rows, Byte group, Byte code, Byte type, int layout);
+  int read(const Row& row, IDeSerializer* from, Byte type, int layout);
+  static int write(const Row& row, ISerializer* to, Byte type, int layout);
   StoredRecord& recordOf(const std::type_info& type) const;
 
   std::vector<Row> commands_, answers_;

@@ -17,6 +17,7 @@ void IniKeys::move(std::string_view key, Number& number) {
 
 void IniKeys::operator()(std::string_view key, std::uint8_t& number) { move(key, number); }
 void IniKeys::operator()(std::string_view key, std::uint16_t& number) { move(key, number); }
+void IniKeys::operator()(std::string_view key, std::int32_t& number) { move(key, number); }
 
 void IniKeys::operator()(std::string_view key, std::string& text) {
   if (direction_ == Direction::Load) {

@@ -19,7 +19,14 @@ class IniKeys {
   // A number is cut to the width of its member; 0 without one. A missing text is empty.
   void operator()(std::string_view key, std::uint8_t& number);
   void operator()(std::string_view key, std::uint16_t& number);
+  void operator()(std::string_view key, std::int32_t& number);
   void operator()(std::string_view key, std::string& text);
+
+  // A key that the installation sets: it is loaded, and saving leaves it as it is in the file.
+  template <class Value>
+  void readOnly(std::string_view key, Value& value) {
+    if (direction_ == Direction::Load) (*this)(key, value);
+  }
 
   bool ok() const { return ok_; }
 

@@ -178,6 +178,30 @@ TEST(CommandStore, FirstRowThatServesTheKey) {
   EXPECT_THROW(store.get<Withdrawal>(), std::logic_error);
 }
 
+TEST(CommandStore, RowsForOneLayoutAndKeysThatShareARecord) {
+  struct TwoLayouts : CommandStore {
+    TwoLayouts() {
+      exchange<Plain, Plain>('A', 'V', {}, 1);
+      exchange<Other, Other>('A', 'V', {}, 2);
+      exchange<Unknown, Unknown>('A');
+      commandAgain<Plain>('C');
+      answerAgain<Other>('D');
+    }
+    using CommandStore::readAnswer;
+  } store;
+  EXPECT_EQ(store.findAnswer('A', 'V', 0), nullptr) << "neither layout's row, nor that of unknown codes";
+  store.setLayout(1);
+  EXPECT_EQ(store.findCommand('A', 'V', 0)->bytes().size(), 3u);
+  EXPECT_EQ(store.findCommand('C', 0, 0)->bytes().data(), store.findCommand('A', 'V', 0)->bytes().data());
+
+  const Byte frame[] = {7, 8};
+  CDeSerializer from(frame, 2);
+  EXPECT_TRUE(store.readAnswer(&from, 'A', 'V', 0, 2));
+  EXPECT_EQ(store.layout(), 1) << "the other held for one call";
+  EXPECT_EQ(store.findAnswer('A', 'V', 0)->at(0), 0);
+  EXPECT_EQ(store.findAnswer('D', 0, 0)->at(1), 8);
+}
+
 TEST(CommandStore, TellsWhatCame) {
   Store store;
   EXPECT_EQ(store.findCommand('A', 'L', 1)->bytes().size(), 2u) << "up to the first list";
