@@ -102,9 +102,6 @@ Restart restartAfter(const UnitRow& unit, const CommandKey& key);
 const DownloadRow* downloadRowOf(const UnitRow& unit, std::string_view board, std::string_view kind);
 // `name` is the file's, without its folder. The rest of a sentence that begins with it; empty for a name that fits.
 std::string faultOfName(const UnitRow& unit, Byte code, std::string_view name);
-inline bool isFileFor(const UnitRow& unit, Byte code, std::string_view name) {
-  return faultOfName(unit, code, name).empty();
-}
 
 enum ReplyKind { kDownloadReply, kVersionReply, kEepromWritten, kEepromRead, kNoteTableReply };
 bool isReplyOf(const UnitRow& unit, int kind, Byte code, Byte type, Byte eepromMode);

@@ -34,10 +34,10 @@ TEST(UnitTable, ProgramsOfEachBoard) {
 
 TEST(UnitTable, FilesOfTheMarskAreNamedAfterTheirBoard) {
   const UnitRow& marsk = *unitRowOf("Marsk");
-  EXPECT_TRUE(isFileFor(marsk, 'D', "Gaddow_Main.bin"));
-  EXPECT_TRUE(isFileFor(marsk, 'd', "GADDOW RBU"));
+  EXPECT_EQ(faultOfName(marsk, 'D', "Gaddow_Main.bin"), "");
+  EXPECT_EQ(faultOfName(marsk, 'd', "GADDOW RBU"), "");
   for (const char* name : {"Gaddow_RBU.bin", "Main.bin", "Gaddow_Pelvo_Main.bin"})
-    EXPECT_FALSE(isFileFor(marsk, 'D', name));
+    EXPECT_NE(faultOfName(marsk, 'D', name), "");
 }
 
 // Waits, restarts, keys and kinds of replies of all units: the code of a download, of a version read, of the trace log.
