@@ -18,10 +18,13 @@ function(qel_window_tests name)
 endfunction()
 
 # qel_benchmark(NAME SOURCES ... LINK ...): measures both sides of a ratio in one run and fails above its limit.
+# `./run-tests benchmarks` finds its name in benchmarks.txt.
+file(WRITE ${CMAKE_BINARY_DIR}/benchmarks.txt "")
 function(qel_benchmark name)
   cmake_parse_arguments(BENCH "" "" "SOURCES;LINK" ${ARGN})
   add_executable(${name} ${BENCH_SOURCES})
   target_link_libraries(${name} PRIVATE ${BENCH_LINK})
+  file(APPEND ${CMAKE_BINARY_DIR}/benchmarks.txt "${name}\n")
 endfunction()
 
 # qel_demo(NAME SOURCES ... LINK ... NEEDS target ...): a chapter of ./run-demo and the programs that it starts or loads.

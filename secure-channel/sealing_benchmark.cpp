@@ -52,7 +52,7 @@ int main() {
       sealed = std::min(sealed, seconds([&] { QelDevCrypto_sendMessageEx(plain, out, &context); }));
       alone = std::min(alone, seconds([&] { out = throughLibcrypto(plain, context.sendKey(), algorithm); }));
     }
-    std::printf("%s: sealing 1 MB %.2f ms, libcrypto alone %.2f ms, ratio %.2f (at most %.1f)\n",
+    std::printf("%s: sealing 1 MB %.2f ms, libcrypto alone %.2f ms, ratio %.2f (at most %.2f)\n",
                 algorithm == kAes128 ? "AES-128" : "triple-DES", sealed * 1e3, alone * 1e3, sealed / alone, kLimit);
     good = good && sealed / alone <= kLimit;
   }

@@ -38,7 +38,7 @@ bool status() {
   std::this_thread::sleep_for(std::chrono::milliseconds(200));
   const double moving = median(500, ask);
   const bool stillMoving = other.info(303)["out"]["lppList"][0]["ulCount"] == 1000;
-  fmt::print("info 301 during a dispense: {:.1f} µs against {:.1f} µs at rest, ratio {:.2f} (at most 2)\n", moving,
+  fmt::print("info 301 during a dispense: {:.1f} µs against {:.1f} µs at rest, ratio {:.2f} (at most 2.00)\n", moving,
              atRest, moving / atRest);
   return terminal.answer(payout)["result"] == 0 && stillMoving && moving <= 2 * atRest;
 }

@@ -6,6 +6,12 @@
 #include <cstdio>
 #include <vector>
 
+// Whether the work that was measured has really happened; a benchmark of nothing would hold any limit.
+inline bool wasDone(const char* what, bool done) {
+  if (!done) std::printf("%s: the work was not done\n", what);
+  return done;
+}
+
 // Whether `work` takes at most `limit` times as long as `yardstick`. The median of the rounds counts; each round
 // runs a piece of work `times` times.
 template <class Work, class Yardstick>
@@ -25,6 +31,6 @@ bool ratioHolds(const char* what, double limit, int rounds, int times, Work work
     return values[values.size() / 2];
   };
   const double mine = median(mines), other = median(others);
-  std::printf("%s: %.2f us against %.2f us, ratio %.2f (at most %.1f)\n", what, mine, other, mine / other, limit);
+  std::printf("%s: %.2f us against %.2f us, ratio %.2f (at most %.2f)\n", what, mine, other, mine / other, limit);
   return mine / other <= limit;
 }

@@ -8,6 +8,18 @@
 #include "platform/testing/ratio.h"
 #include "platform/testing/test_root.h"
 
+namespace {
+
+std::uintmax_t bytesBelow(const std::filesystem::path& folder) {
+  std::uintmax_t bytes = 0;
+  std::error_code none;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder, none))
+    if (entry.is_regular_file()) bytes += entry.file_size();
+  return bytes;
+}
+
+}  // namespace
+
 int main() {
   TestRoot root;
   const auto append = [file = root / "bare.log"](std::string_view text) {
@@ -29,5 +41,7 @@ int main() {
       "a frame of 14,320 bytes", 8, 40, 50,
       [&] { frames.TraceLog("Marsk", "BULK", "RECEIVE", frame.data(), static_cast<int>(frame.size()), 0, 'C', ""); },
       [&] { append(text); });
-  return lines && records ? 0 : 1;
+  const bool done = wasDone("log lines", bytesBelow(root / "TMLog") >= 40 * 500 * 60) &&
+                    wasDone("frames", bytesBelow(root / "frames") >= 40 * 50 * 2 * frame.size());
+  return lines && records && done ? 0 : 1;
 }

@@ -25,5 +25,9 @@ int main() {
     const Descriptor opened(::open((root / std::to_string(file++)).c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0640));
     writeWhole(opened.get(), textOf(frame).substr(kHead));
   };
-  return ratioHolds("picture of 1 MB", 2, 100, 1, logging, writing) ? 0 : 1;
+  const bool holds = ratioHolds("picture of 1 MB", 2, 100, 1, logging, writing);
+  int pictures = 0;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(root.path()))
+    pictures += entry.path().extension() == ".gbc" && entry.file_size() == kPicture;
+  return holds && wasDone("picture of 1 MB", pictures == note) ? 0 : 1;
 }

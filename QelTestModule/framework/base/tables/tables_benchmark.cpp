@@ -20,11 +20,13 @@ int main() {
     replaceFile(file, text);
     return file;
   };
-  const auto loading = [](const std::filesystem::path& file) {
-    return [file] { CTmCmdInfo().LoadFile(file, CTmString()); };
+  bool whole = true;
+  const auto loading = [&](int lines) {
+    return [&whole, lines, file = tableOf(lines)] {
+      CTmCmdInfo table;
+      whole = table.LoadFile(file, CTmString()) && table.GetCmd("Marsk", lines - 1) && whole;
+    };
   };
-  return ratioHolds("loading ten times the commands", 15, 40, 50, loading(tableOf(10 * kLines)),
-                    loading(tableOf(kLines)))
-             ? 0
-             : 1;
+  const char* what = "loading ten times the commands";
+  return ratioHolds(what, 15, 40, 50, loading(10 * kLines), loading(kLines)) && wasDone(what, whole) ? 0 : 1;
 }
