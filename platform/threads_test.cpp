@@ -92,6 +92,15 @@ TEST(Worker, StopWaitsForTheJobAndDropsTheRest) {
   EXPECT_EQ(ended, 2);
 }
 
+TEST(Worker, WithoutALimitItWaitsForAllJobs) {
+  Worker worker;
+  std::atomic<int> ended = 0;
+  for (int i = 0; i < 3; ++i) worker.post([&](const std::stop_token& stop) { pause(stop, milliseconds(10)), ++ended; });
+  EXPECT_TRUE(worker.waitForJobs(kNoLimit));
+  EXPECT_EQ(ended, 3);
+  EXPECT_TRUE(worker.stopJobs(kNoLimit));
+}
+
 TEST(Worker, ThousandRounds) {
   for (int i = 0; i < 1000; ++i) {
     Worker worker;

@@ -37,7 +37,10 @@ void Worker::post(Job job) {
 
 bool Worker::waitForJobs(std::chrono::milliseconds limit) {
   std::unique_lock lock(mutex_);
-  return changed_.wait_for(lock, limit, [this] { return jobs_.empty() && !running_; });
+  const auto allDone = [this] { return jobs_.empty() && !running_; };
+  if (limit != kNoLimit) return changed_.wait_for(lock, limit, allDone);
+  changed_.wait(lock, allDone);
+  return true;
 }
 
 bool Worker::stopJobs(std::chrono::milliseconds limit) {
@@ -52,7 +55,7 @@ bool Worker::stopJobs(std::chrono::milliseconds limit) {
   const auto end = Clock::now() + limit;
   lock.lock();
   changed_.wait(lock, [&] { return !running_ || job_ != current; });
-  return Clock::now() <= end;
+  return limit == kNoLimit || Clock::now() <= end;
 }
 
 void Worker::run(const std::stop_token& end) {

@@ -9,6 +9,8 @@
 #include <stop_token>
 #include <thread>
 
+#include "platform/deadline.h"
+
 // Sleeps, but ends at once when a stop is asked. False: it was asked.
 bool pause(const std::stop_token& stop, std::chrono::milliseconds time);
 
@@ -20,7 +22,7 @@ class Worker {
   ~Worker();  // stops the jobs and joins
 
   void post(Job job);
-  bool waitForJobs(std::chrono::milliseconds limit);  // true: all are done
+  bool waitForJobs(std::chrono::milliseconds limit);  // true: all are done; `kNoLimit` waits until they are
 
   // Forgets what waits, asks what runs to stop, returns when it has ended. False: that took longer than `limit`;
   // the caller traces it. Called by one of the worker's own jobs it does not wait for itself.
