@@ -12,9 +12,10 @@ constexpr int kShortened = 8;
 
 int DeviceLog::Initialize(std::string_view unit, std::string_view folder, std::uint32_t days,
                           std::string_view backupFolder, std::uint32_t backupDays, int sealed, int singleFile) {
+  loggedModel_ = model_;
   unit_ = unit;
   singleFile_ = singleFile != 0;
-  int result = log_.StartUp(rules_.model, folder, days, backupFolder, backupDays, sealed);
+  int result = log_.StartUp(loggedModel_, folder, days, backupFolder, backupDays, sealed);
   if (!rules_.declaresKinds) return result;
   for (const LogKind& kind : rules_.kinds)
     if (result == 0) result = declare(kind, unit, sealed);
@@ -30,12 +31,12 @@ int DeviceLog::declare(const LogKind& kind, std::string_view unit, int on) {
   std::string file(unit);
   if (!singleFile_) file += kind.file;
   const auto tag = singleFile_ ? kind.sharedTag : kind.tag;
-  return log_.SetType(rules_.model, kind.letter, file, kind.letter, tag, "log", singleFile_ || on);
+  return log_.SetType(loggedModel_, kind.letter, file, kind.letter, tag, "log", singleFile_ || on);
 }
 
 int DeviceLog::control(Byte controlId, std::string_view direction, const Byte* frame, int count) {
   if (controlId == 'P' && !rules_.polls) return 0;
-  return log_.TraceLog(rules_.model, "CONTROL", direction, frame, count, 0, 'C', "");
+  return log_.TraceLog(loggedModel_, "CONTROL", direction, frame, count, rules_.controlHead, 'C', "");
 }
 
 int DeviceLog::LogSendCtrl(Byte controlId, Byte, const Byte*, const Byte* frame, int count) {
@@ -49,14 +50,15 @@ int DeviceLog::LogRecvCtrl(Byte controlId, Byte, const Byte*, const Byte* frame,
 int DeviceLog::LogSendBulk(Byte controlId, Byte bulkId, const Byte*, const Byte* frame, int count) {
   if (controlId != 'A' && !rules_.otherSent) return -1;
   const bool shortened = controlId == 'A' && rules_.shortened.find(static_cast<char>(bulkId)) != std::string_view::npos;
-  return log_.TraceLog(rules_.model, "BULK", "SEND", frame, shortened ? std::min(count, kShortened) : count, 0, 'C',
-                       "");
+  return log_.TraceLog(loggedModel_, "BULK", "SEND", frame, shortened ? std::min(count, kShortened) : count,
+                       rules_.bulkHead, 'C', "");
 }
 
 int DeviceLog::LogRecvBulk(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) {
   const std::span bytes(frame, static_cast<std::size_t>(frame ? std::max(count, 0) : 0));
-  if (controlId == 'A') return received({bulkId, subCodes ? subCodes[0] : Byte{0}, bytes});
-  return rules_.otherReceived ? logReceived(bytes) : -1;
+  if (controlId != 'A') return rules_.otherReceived ? logReceived(bytes, 'C', rules_.bulkHead) : -1;
+  const auto subCode = [subCodes](int place) { return subCodes ? subCodes[place] : Byte{0}; };
+  return received({bulkId, subCode(0), bytes, subCode(1), std::time(nullptr)});
 }
 
 int DeviceLog::received(const AnswerFrame& answer) {
@@ -66,7 +68,7 @@ int DeviceLog::received(const AnswerFrame& answer) {
     if (log.type == answer.type) return logDeviceLog(log, answer);
     isDeviceLog = true;
   }
-  if (isDeviceLog && !rules_.otherReceived) return -1;
+  if (isDeviceLog && !rules_.otherDeviceLogs) return -1;
 
   const std::size_t errorEnd = rules_.errorPlace + rules_.errorSize;
   const bool passes = rules_.passing.find(static_cast<char>(answer.code)) != std::string_view::npos;
@@ -75,7 +77,7 @@ int DeviceLog::received(const AnswerFrame& answer) {
     const std::string error = printable(answer.bytes.subspan(rules_.errorPlace, rules_.errorSize));
     if (!error.empty()) lastAnswer_.append(rules_.unit).append(error);
   }
-  return logReceived(answer.bytes);
+  return logReceived(answer.bytes, 'C', rules_.bulkHead);
 }
 
 int DeviceLog::logDeviceLog(const DeviceLogAnswer& log, const AnswerFrame& answer) {
@@ -89,5 +91,5 @@ int DeviceLog::logDeviceLog(const DeviceLogAnswer& log, const AnswerFrame& answe
 }
 
 int DeviceLog::logReceived(std::span<const Byte> bytes, char kind, int head, std::string_view name) {
-  return log_.TraceLog(rules_.model, "BULK", "RECEIVE", bytes.data(), static_cast<int>(bytes.size()), head, kind, name);
+  return log_.TraceLog(loggedModel_, "BULK", "RECEIVE", bytes.data(), static_cast<int>(bytes.size()), head, kind, name);
 }

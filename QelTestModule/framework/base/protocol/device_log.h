@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstddef>
+#include <ctime>
 #include <span>
 #include <string>
 #include <string_view>
@@ -38,29 +39,34 @@ struct LogRules {
   bool declaresKinds = true;     // in Initialize; else SetLogType does
   bool polls = false;            // control frames of class 'P' are logged
   bool otherSent = true;         // bulk commands of classes other than 'A'
-  bool otherReceived = false;    // and their answers, and device logs of an unknown type
+  bool otherReceived = false;    // and their answers
+  bool otherDeviceLogs = false;  // answers with a device log's code, but of another type
   std::string_view shortened{};  // class 'A' commands logged with 8 bytes: firmware
   std::string_view passing{};    // codes whose answers don't count as the last one
   std::string_view unit{};       // letter in front of error codes
   std::size_t errorPlace = 9, errorSize = 6;
+  int controlHead = 0, bulkHead = 0;  // sizes that the log tells of ordinary frames
 };
 
 // A class 'A' answer.
 struct AnswerFrame {
   Byte code, type;
   std::span<const Byte> bytes;
+  Byte secondSubCode = 0;
+  std::time_t arrival = 0;  // read once, so that all files of one answer bear the same time
 };
 
 // Operations give 0, or -1 for what wasn't logged.
 class DeviceLog : public IQelUsbLog {
  public:
-  explicit DeviceLog(const LogRules& rules) : rules_(rules) {}
+  explicit DeviceLog(const LogRules& rules) : rules_(rules), model_(rules.model) {}
 
-  // `unit` begins the names of the files. Some models take no flag (0: not sealed) or no single file (0: one each).
+  // `unit` begins the names of the files. Some models take no flag (0: not sealed) or no single file (0: one each). One
+  // whose sixth argument is not `sealed` hides this function behind its own.
   int Initialize(std::string_view unit, std::string_view folder, std::uint32_t days, std::string_view backupFolder,
                  std::uint32_t backupDays, int sealed = 0, int singleFile = 0);
   int SetLogType(std::string_view unit, std::string_view kind, int on);  // 0 for an unknown kind too
-  int Finalize() { return log_.CleanUp(rules_.model); }
+  int Finalize() { return log_.CleanUp(loggedModel_); }
 
   int LogSendCtrl(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) override;
   int LogRecvCtrl(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) override;
@@ -72,6 +78,9 @@ class DeviceLog : public IQelUsbLog {
   int logReceived(std::span<const Byte> bytes, char kind = 'C', int head = 0, std::string_view name = {});
 
   const std::string& unit() const { return unit_; }
+  const std::string& model() const { return model_; }
+  // In place of the rules' word. The frames go under it from the next Initialize on.
+  void setModel(std::string_view word) { model_ = word; }
 
  private:
   int declare(const LogKind& kind, std::string_view unit, int on);
@@ -80,7 +89,7 @@ class DeviceLog : public IQelUsbLog {
 
   const LogRules& rules_;
   CLogSaveCtrl log_;
-  std::string unit_;
+  std::string model_, loggedModel_, unit_;
   bool singleFile_ = false;
   std::string lastAnswer_ = "_";  // "V_5123456"
 };

@@ -8,7 +8,7 @@
 
 struct Upload {
   int note = -1;                               // its number, for the file name
-  std::vector<std::span<const Byte>> parts{};  // of the record; the file is these, one after another
+  std::vector<std::span<const Byte>> parts{};  // the file is these, one after another; none: the device refused
   char image = 'Y';                            // 'N': there is none, 'O': it was overwritten
   bool flagged = true;                         // the device asks to keep it: counts in save mode 1
 };

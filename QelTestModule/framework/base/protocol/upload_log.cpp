@@ -28,12 +28,43 @@ std::string hexadecimal(std::span<const Byte> bytes, char separator) {
 
 }  // namespace
 
+void UploadLog::SetImageUploadTime(std::time_t time) {
+  setTime(UploadTime::Images, time);
+  if (uploads_.imageTimeEndsCallersFolder) callersFolder_.clear();
+  if (uploads_.imageTimeEmptiesShelves) shelves_.clear();
+}
+
+void UploadLog::SetLogUploadTime(std::time_t time) {
+  setTime(UploadTime::Logs, time);
+  if (uploads_.logTimeEndsCallersFolder) callersFolder_.clear();
+}
+
+void UploadLog::InitImageUploadPath() {
+  for (auto& [which, shelved] : shelves_) shelved.folder.clear();
+}
+
+void UploadLog::InitImageUploadFile() {
+  for (auto& [which, shelved] : shelves_) shelved.files.clear();
+}
+
+const UploadLog::Shelved& UploadLog::shelf(Shelf which) const {
+  static const Shelved kEmpty;
+  const auto found = shelves_.find(which);
+  return found == shelves_.end() ? kEmpty : found->second;
+}
+
+std::time_t UploadLog::toldTime(UploadTime which) const {
+  const auto found = times_.find(which);
+  return found == times_.end() ? 0 : found->second;
+}
+
 int UploadLog::received(const AnswerFrame& answer) {
+  arrival_ = answer.arrival;
   told_.clear();
   bool isUpload = false;
-  for (const UploadRow& row : rows_) {
+  for (const UploadRow& row : uploads_.rows) {
     if (!row.serves(answer)) continue;
-    row.run(*this, row, answer);
+    if (row.run) row.run(*this, row, answer);
     isUpload = true;
   }
   return isUpload ? logUpload(answer) : DeviceLog::received(answer);
@@ -44,35 +75,54 @@ int UploadLog::logUpload(const AnswerFrame& answer) {
   return logReceived(answer.bytes.first(std::min(answer.bytes.size(), kHead)));
 }
 
-void UploadLog::save(const UploadRow& row, const Upload& upload) {
-  if (upload.image == 'N') return tell(row, "[이미지 없음]");
-  if (upload.image == 'O') return tell(row, "[이미지 OverWrite]");
-  if (upload.image != 'Y') return tell(row, "[이미지 기타]");
-  const Byte mode = row.keep == Keep::NoteImages ? noteMode_ : serialMode_;
-  if (row.keep != Keep::Always && mode != 2 && !(mode == 1 && upload.flagged))
-    return tell(row, formatted("이미지 저장 안함: %d", int{mode}));
-  const bool isLog = row.code == 'L';
-  const bool empty = std::ranges::all_of(upload.parts, [](const auto& part) { return part.empty(); });
-  if (empty && !isLog) return tell(row, "No data");
-
-  const std::time_t time = timeOf(row);
-  const std::string folder = folderOf(row, time), file = row.file(time, upload.note);
-  if (!isLog) lastFolder_ = folder;
-  if (file.ends_with(".bcd")) lastNoteFolder_ = folder;
-  if (file.ends_with(".gbs") || file.ends_with(".cid")) lastSerialFolder_ = folder;
-  const std::string path = folder + "/" + file;
-  if (!writes_ || !write(path, upload.parts)) return;
-  if (listsFiles_) files_.push_back(path);
-  tell(row, std::string(row.what) + path);
+std::string UploadLog::save(const UploadRow& row, const Upload& upload) {
+  return save(row, upload, row.file(timeOf(row), model(), upload.note));
 }
 
-void UploadLog::saveDump(std::span<const Byte> dump, std::string (*folder)(std::time_t, const std::string& unit),
-                         std::string (*file)(std::time_t, Byte type, int number)) {
-  const std::time_t time = dumpTime_ ? dumpTime_ : std::time(nullptr);
-  const std::string path = (folder_.empty() ? folder(time, unit()) : folder_) + "/" + file(time, dumpType_, dumps_++);
-  const std::string text = dumpType_ == 0 ? "" : hexadecimal(dump, dumpType_ == 1 ? ' ' : ',');
-  const std::span<const Byte> parts[] = {dumpType_ == 0 ? dump : bytesOf(text)};
-  if (dumpType_ <= 2) write(path, parts);
+std::string UploadLog::save(const UploadRow& row, const Upload& upload, const std::string& file) {
+  if (const auto reason = whyNotSaved(row, upload); !reason.empty()) {
+    tell(row, reason);
+    return {};
+  }
+  rememberFolder(row);
+  std::string path = folderOf(row) + "/" + file;
+  if (!writes_ || !write(path, upload.parts)) return {};
+  if (uploads_.listsFiles && row.kind.list != Shelf::None) shelf(row.kind.list).files.push_back(path);
+  tell(row, std::string(row.what) + path);
+  return path;
+}
+
+std::string UploadLog::whyNotSaved(const UploadRow& row, const Upload& upload) const {
+  if (upload.image == 'N') return "[이미지 없음]";
+  if (upload.image == 'O') return "[이미지 OverWrite]";
+  if (upload.image != 'Y') return "[이미지 기타]";
+  const Byte mode = row.keep == Keep::NoteImages ? noteMode_ : serialMode_;
+  if (row.keep != Keep::Always && mode != 2 && !(mode == 1 && upload.flagged))
+    return formatted("이미지 저장 안함: %d", int{mode});
+  const bool empty = std::ranges::all_of(upload.parts, [](const auto& part) { return part.empty(); });
+  return upload.parts.empty() || (empty && !row.kind.emptyFile) ? "No data" : "";
+}
+
+void UploadLog::saveDump(const UploadRow& row, std::span<const Byte> dump, DumpName file) {
+  if (dump.empty() && !uploads_.emptyDumps) return;
+  const std::string path = folderOf(row) + "/" + file(timeOf(row), dumpType_, dumps_++);
+  if (dumpType_ == 0) write(path, dump);
+  if (dumpType_ == 1 || dumpType_ == 2) write(path, bytesOf(hexadecimal(dump, dumpType_ == 1 ? ' ' : ',')));
+}
+
+void UploadLog::rememberFolder(const UploadRow& row) {
+  for (const Shelf which : {row.kind.folder, row.kind.alsoFolder})
+    if (which != Shelf::None) shelf(which).folder = folderOf(row);
+}
+
+std::time_t UploadLog::timeOf(const UploadRow& row) const {
+  const std::time_t told = toldTime(row.kind.time);
+  return told ? told : arrival_;
+}
+
+std::string UploadLog::folderOf(const UploadRow& row) const {
+  if (row.kind.callersFolder && !callersFolder_.empty()) return callersFolder_;
+  return row.folder(timeOf(row), model(), unit());
 }
 
 bool UploadLog::write(const std::string& path, std::span<const std::span<const Byte>> parts) {
@@ -88,16 +138,7 @@ bool UploadLog::write(const std::string& path, std::span<const std::span<const B
   return false;
 }
 
-std::time_t UploadLog::timeOf(const UploadRow& row) const {
-  const std::time_t time = row.code == 'L' ? logTime_ : imageTime_;
-  return time ? time : std::time(nullptr);
-}
-
-std::string UploadLog::folderOf(const UploadRow& row, std::time_t time) const {
-  return folder_.empty() ? row.folder(time, unit()) : folder_;
-}
-
-// One answer may fill two files; what holds for both is told once.
+// One answer may fill several files; what holds for all is told once.
 void UploadLog::tell(const UploadRow& row, const std::string& text) {
   if (row.title.empty() || text == told_) return;
   CTmDataModel::GetInstance()->log.Log("%s: %s", row.title, text);

@@ -1,7 +1,5 @@
 #include "QelTestModule/framework/validation-protocols/gorvix/gorvix_data.h"
 
-#include <algorithm>
-
 CQelGorvix_Data::CQelGorvix_Data() {
   savesAnswers_ = true;
   exchange<Gorvix_CTRL_SEND_BULK, Gorvix_CTRL_RECV_BULK>('A', 0);
@@ -57,10 +55,6 @@ CQelGorvix_Data::CQelGorvix_Data() {
 }
 
 int CQelGorvix_Data::decoded(const Row& answer, IDeSerializer&) {
-  if (answer.group != 'A' || answer.code != 'e') return 1;
-  const auto& check = get<Gorvix_BULK_RECV_CIS_VERIFY>();
-  const int kind = check.dataHead.kind;
-  if (kind < std::ssize(verifyResult_.status)) verifyResult_.status[kind] = check.head.status;
-  std::ranges::copy(check.data, verifyResult_.data(kind).begin());
+  if (answer.group == 'A' && answer.code == 'e') get<Gorvix_BULK_RECV_CIS_VERIFY>().gatherInto(verifyResult_);
   return 1;
 }

@@ -10,6 +10,7 @@ class CQelGorvix_Data : public CommandStore {
   CQelGorvix_Data();
   // Gathered from the answers to the sensor checks ('e'), one kind with each.
   const Gorvix_CIS_VERIFY_RESULT& verifyResult() const { return verifyResult_; }
+  Gorvix_CIS_VERIFY_RESULT& verifyResult() { return verifyResult_; }
 
  protected:
   int decoded(const Row& answer, IDeSerializer& rest) override;

@@ -6,6 +6,7 @@
 
 namespace {
 
+using namespace upload_titles;
 using Util = CQelGorvix_Util;
 
 constexpr LogKind kKinds[] = {
@@ -17,36 +18,47 @@ constexpr DeviceLogAnswer kDeviceLogs[] = {
     {'L', 1, 'T', 24, 5, 4, 9},
     {'L', 2, 'S', 28, 24, 4, 28},
 };
-constexpr LogRules kLog{
-    .model = "Gorvix", .kinds = kKinds, .deviceLogs = kDeviceLogs, .otherReceived = true, .shortened = "D"};
+constexpr LogRules kLog{.model = "Gorvix",
+                        .kinds = kKinds,
+                        .deviceLogs = kDeviceLogs,
+                        .otherReceived = true,
+                        .otherDeviceLogs = true,
+                        .shortened = "D"};
 
-constexpr char kNote[] = "IMAGE UPLOAD: Image 개별 Upload";
-constexpr char kSerials[] = "IMAGE UPLOAD: 발취된 지폐번호 Image 전체 Upload";
-constexpr char kRecognition[] = "IMAGE UPLOAD: 지폐번호 인식용 Image 개별 Upload";
-constexpr char kCheques[] = "IMAGE UPLOAD: 발취된 수표 MICR 번호 Image 전체 Upload";
-constexpr char kNoteAndSerial[] = "IMAGE UPLOAD: 이미지 개별 + 지폐번호 이미지 개별 Upload";
+constexpr UploadKind kAnnounced{.folder = Shelf::Notes};
+constexpr UploadKind kAsNote{.alsoFolder = Shelf::Notes};
+constexpr UploadKind kAsSerial{.alsoFolder = Shelf::Serials};
 
 using Operating = Gorvix_BULK_RECV_OPERATING_IMAGEUPLOAD1;
 using OperatingSerial = Gorvix_BULK_RECV_OPERATING_IMAGEUPLOAD2;
 using Both = Gorvix_BULK_RECV_OPERATING_IMAGEUPLOAD_SINGLE_ALL;
 
-constexpr UploadRow kUploads[] = {
-    {'F', "\1", announcesImages, Util::GetEachPath},
-    {'F', "\3\x13", saves<Gorvix_BULK_RECV_IMAGEUPLOAD1>, Util::GetEachPath, Util::GetEachFile, kNote},
-    {'F', "\4", saves<Gorvix_BULK_RECV_IMAGEUPLOAD2>, Util::GetGetSnPath, Util::GetGetSnFile, kSerials},
+constexpr UploadRow kRows[] = {
+    {.code = 'F', .types = "\1", .run = announcesImages, .folder = Util::GetEachPath, .kind = kAnnounced},
+    {'F', "\3\x13", saves<Gorvix_BULK_RECV_IMAGEUPLOAD1>, Util::GetEachPath, Util::GetEachFile, kNote, kAsNote},
+    {'F', "\4", saves<Gorvix_BULK_RECV_IMAGEUPLOAD2>, Util::GetGetSnPath, Util::GetGetSnFile, kSerials, kAsSerial},
     {'F', "\5", saves<Gorvix_BULK_RECV_IMAGEUPLOAD1>, Util::GetEachPath, Util::GetSnCogFile, kRecognition},
-    {'F', "\6", saves<Gorvix_BULK_RECV_IMAGEUPLOAD2>, Util::GetGetSnPath, Util::GetGetSnFile, kCheques},
+    {'F', "\6", saves<Gorvix_BULK_RECV_IMAGEUPLOAD2>, Util::GetGetSnPath, Util::GetGetSnFile, kCheques, kAsSerial},
     {'F', "\x0A", saves<Gorvix_BULK_RECV_IMAGEUPLOAD_MICR_ALL_200DPI>, Util::GetGetSnPath, Util::GetGetSnFile200dpi,
-     kCheques},
-    {'O', "\1", announcesImages, Util::GetEachPath},
-    {'O', "\3\x13", saves<Operating>, Util::GetEachPath, Util::GetEachFile, kNote, Keep::NoteImages},
-    {'O', "\4", saves<OperatingSerial>, Util::GetGetSnPath, Util::GetGetSnFile, kSerials, Keep::SerialImages},
-    {'O', "\5", saves<Operating>, Util::GetEachPath, Util::GetSnCogFile, kRecognition, Keep::NoteImages},
-    {'O', "\6", saves<OperatingSerial>, Util::GetGetSnPath, Util::GetGetSnFile, kCheques},
-    {'O', "\7\x17", saves<Both>, Util::GetEachPath, Util::GetEachFile, kNoteAndSerial, Keep::Always, "지폐 이미지: "},
-    {'O', "\7\x17", saves<Both, &Both::uploadSerial>, Util::GetGetSnPath, Util::GetGetSnFile, kNoteAndSerial,
-     Keep::Always, "지폐번호 이미지: "},
+     kCheques, kAsSerial},
+    {.code = 'O', .types = "\1", .run = announcesImages, .folder = Util::GetEachPath, .kind = kAnnounced},
+    {'O', "\3\x13", saves<Operating>, Util::GetEachPath, Util::GetEachFile, kNote, kAsNote, Keep::NoteImages},
+    {'O', "\4", saves<OperatingSerial>, Util::GetGetSnPath, Util::GetGetSnFile, kSerials, kAsSerial,
+     Keep::SerialImages},
+    {'O', "\5", saves<Operating>, Util::GetEachPath, Util::GetSnCogFile, kRecognition, kPictureUpload,
+     Keep::NoteImages},
+    {'O', "\6", saves<OperatingSerial>, Util::GetGetSnPath, Util::GetGetSnFile, kCheques, kAsSerial},
+    {'O', "\7\x17", saves<Both>, Util::GetEachPath, Util::GetEachFile, kNoteAndSerial, kAsNote, Keep::Always, kOfNote},
+    {'O', "\7\x17", saves<Both, &Both::uploadSerial>, Util::GetGetSnPath, Util::GetGetSnFile, kNoteAndSerial, kAsSerial,
+     Keep::Always, kOfSerial},
+    {.code = 'Z',
+     .types = "",
+     .run = savesDump<Gorvix_BULK_RECV_MEMORY_DUMP, Util::GetMemoryDumpFile>,
+     .folder = Util::GetMemoryDumpPath,
+     .kind = kDumpUpload},
 };
+constexpr UploadRules kUploads{
+    .rows = kRows, .listsFiles = true, .imageTimeEndsCallersFolder = true, .emptyDumps = true};
 
 // One line for each channel, then their statistics.
 std::string sensorTable(const std::vector<Gorvix_VERIFY_DATA>& channels) {
@@ -74,19 +86,15 @@ CQelGorvix_Log::CQelGorvix_Log() : UploadLog(kLog, kUploads) {}
 
 int CQelGorvix_Log::received(const AnswerFrame& answer) {
   if (answer.code == 'V') saveSensorTable(answer);
-  if (answer.code != 'Z') return UploadLog::received(answer);
-  Gorvix_BULK_RECV_MEMORY_DUMP record{};
-  if (readAnswer(answer, record)) saveDump(record.dump, Util::GetMemoryDumpPath, Util::GetMemoryDumpFile);
-  return logUpload(answer);
+  return UploadLog::received(answer);
 }
 
 void CQelGorvix_Log::saveSensorTable(const AnswerFrame& answer) {
   Gorvix_BULK_RECV_VERIFY_TEST record{};
   if (!readAnswer(answer, record)) return;
-  const std::time_t now = std::time(nullptr);
-  const std::string table = sensorTable(record.channels);
-  const std::span<const Byte> parts[] = {bytesOf(table)};
-  write(Util::GetVerifySensorPath(now, unit()) + "/" + Util::GetVerifySensorRawFile(now, answer.type), parts);
+  const std::time_t time = answer.arrival;
+  write(Util::GetVerifySensorPath(time, unit()) + "/" + Util::GetVerifySensorRawFile(time, answer.type),
+        bytesOf(sensorTable(record.channels)));
 }
 
 std::string CQelGorvix_Util::file(std::string_view kind, std::time_t time, int number, std::string_view end) {
@@ -99,9 +107,4 @@ std::string CQelGorvix_Util::file(std::string_view kind, std::time_t time, int n
 std::string CQelGorvix_Util::GetVerifySensorRawFile(std::time_t time, Byte type) {
   constexpr std::string_view kEnds[] = {"_MR.csv", "_UV.csv", "_DD.csv", "_.csv"};
   return file("VS", time, -1, kEnds[std::min<std::size_t>(type, 3)]);
-}
-
-std::string CQelGorvix_Util::GetMemoryDumpFile(std::time_t time, Byte type, int number) {
-  constexpr std::string_view kEnds[] = {".log", ".txt", ".csv", "."};
-  return file("MD", time, number, kEnds[std::min<std::size_t>(type, 3)]);
 }

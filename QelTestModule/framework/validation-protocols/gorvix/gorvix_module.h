@@ -1,9 +1,7 @@
 // The Gorvix bill checker's log with its uploads, its file names, and the writer and reader of single records.
 #pragma once
 
-#include "QelTestModule/framework/base/protocol/file_names.h"
-#include "QelTestModule/framework/base/protocol/upload_log.h"
-#include "QelTestModule/framework/base/protocol/wire.h"
+#include "QelTestModule/framework/validation-protocols/checker_uploads.h"
 
 struct CQelGorvix_Serializer : RecordWriter {};
 struct CQelGorvix_DeSerializer : RecordReader {};
@@ -12,6 +10,20 @@ struct CQelGorvix_DeSerializer : RecordReader {};
 class CQelGorvix_Log : public UploadLog {
  public:
   CQelGorvix_Log();
+
+  using UploadLog::SetEachPath;
+  using UploadLog::SetMemoryDumpFileType;
+  using UploadLog::SetMemoryDumpTime;
+  using UploadLog::SetNoteImageUpload;
+  using UploadLog::SetNoteSnImageUpload;
+  using UploadLog::SetWriteFileUploadImage;
+
+  using UploadLog::GetImageUploadFile;
+  using UploadLog::GetImageUploadPath;
+  using UploadLog::InitImageUploadFile;
+  using UploadLog::InitImageUploadPath;
+  std::string GetNoteImageUploadPath() const { return shelf(Shelf::Notes).folder; }
+  std::string GetNoteSnUploadPath() const { return shelf(Shelf::Serials).folder; }
 
  protected:
   int received(const AnswerFrame& answer) override;
@@ -40,7 +52,9 @@ class CQelGorvix_Util {
   static std::string GetSnCogFile(std::time_t time, int number) { return file("IM", time, number, ".gbm"); }
   static std::string GetLogFile(std::time_t time) { return file("TR", time, -1, ".log"); }
   static std::string GetVerifySensorRawFile(std::time_t time, Byte type);
-  static std::string GetMemoryDumpFile(std::time_t time, Byte type, int number);
+  static std::string GetMemoryDumpFile(std::time_t time, Byte type, int number) {
+    return file("MD", time, number, dumpExtension(type));
+  }
 
  private:
   static std::string folder(std::time_t time, const std::string& unit, std::string_view kind) {

@@ -2,54 +2,8 @@
 #pragma once
 
 #include <algorithm>
-#include <array>
 
-#include "QelTestModule/framework/base/codec/frame_heads.h"
-#include "QelTestModule/framework/base/protocol/upload.h"
-
-struct Gorvix_BULK_SEND_HEAD : TM_BULK_SEND_HEAD {};
-struct Gorvix_BULK_SEND_DATA_HEAD {
-  Byte option;
-  U16 value;
-  Byte more;
-};
-struct Gorvix_BULK_RECV_HEAD {
-  Bytes<5> kept;
-  U32 length;  // of what follows it
-  Byte more;
-  Byte status;  // 'O': done
-  Bytes<6> error;
-  Bytes<3> rest;
-};
-struct Gorvix_BULK_RECV_DATA_HEAD {
-  Byte kind;
-  U16 note;
-  Byte more;
-};
-struct Gorvix_CTRL_SEND_HEAD : TM_CTRL_SEND_HEAD {};
-struct Gorvix_CTRL_RECV_HEAD {
-  TM_CTRL_RECV_HEAD head;
-  Bytes<61> data;
-};
-constexpr int kGorvixHeads = 15;  // what a length counts before the data
-
-struct GorvixCommand {
-  Gorvix_BULK_SEND_HEAD head;
-  Gorvix_BULK_SEND_DATA_HEAD dataHead;
-};
-struct GorvixAnswer {
-  Gorvix_BULK_RECV_HEAD head;
-  Gorvix_BULK_RECV_DATA_HEAD dataHead;
-};
-// With a body; `size` is that of the whole frame.
-template <std::size_t size>
-struct GorvixLongCommand : GorvixCommand {
-  Bytes<size - sizeof(GorvixCommand)> body;
-};
-template <std::size_t size>
-struct GorvixLongAnswer : GorvixAnswer {
-  Bytes<size - sizeof(GorvixAnswer)> body;
-};
+#include "QelTestModule/framework/validation-protocols/gorvix_family.h"
 
 // Control requests
 
@@ -95,16 +49,6 @@ struct Gorvix_BULK_SEND_MEMORY_DUMP : GorvixLongCommand<24> {};
 struct Gorvix_BULK_SEND_CIS_LED_ON : GorvixCommand {};
 struct Gorvix_BULK_SEND_GET_MAX_IMAGE_SAVE : GorvixCommand {};
 struct Gorvix_BULK_SEND_CIS_VERIFY : GorvixLongCommand<56> {};
-
-struct GorvixDownload : Structured<GorvixDownload> {
-  Gorvix_BULK_SEND_HEAD head;
-  Gorvix_BULK_SEND_DATA_HEAD dataHead;
-  std::vector<Byte> data;
-  void fields(Wire& wire) {
-    wire(head, dataHead);
-    wire.entries(data, Wire::savedLength(head.length));
-  }
-};
 struct Gorvix_BULK_SEND_EPDOWNLOAD : GorvixDownload {};
 struct Gorvix_BULK_SEND_IMAGE_DOWNLOAD : GorvixDownload {};
 
@@ -132,50 +76,19 @@ struct Gorvix_BULK_RECV_CIS_LED_ON : GorvixAnswer {};
 struct Gorvix_BULK_RECV_GET_MAX_IMAGE_SAVE : GorvixLongAnswer<32> {};
 struct Gorvix_BULK_RECV_IMAGE_DOWNLOAD : GorvixAnswer {};
 
-// Pictures. The first 512 bytes have two forms: one for stored pictures, one for those of the running operation.
+// Pictures
 
-struct Gorvix_IMAGE_INFO_UPLOAD {
-  Bytes<6> kept;
-  U32 size1, size2;
-  Bytes<8> more;
-};
-struct Gorvix_IMAGE_BC_STATUS {
-  Byte kept;
-  Byte image;  // 'Y': there is one, 'N': none, 'O': overwritten
-};
 struct Gorvix_IMAGE_BC_RESULT {
   Bytes<5> kept;
-  Byte flag;  // not 0: the note is to be kept
+  Byte flag;
   Bytes<26> more;
 };
-struct GorvixImageHead {
-  Gorvix_BULK_RECV_HEAD head;
-  Gorvix_BULK_RECV_DATA_HEAD dataHead;
-  Gorvix_IMAGE_INFO_UPLOAD info;
-  Bytes<466> rest;
-};
-struct GorvixOperatingHead {
-  Gorvix_BULK_RECV_HEAD head;
-  Gorvix_BULK_RECV_DATA_HEAD dataHead;
-  Gorvix_IMAGE_BC_STATUS status;
-  Gorvix_IMAGE_INFO_UPLOAD info;
-  Gorvix_IMAGE_BC_RESULT result;
-  Bytes<432> rest;
+using GorvixOperatingHead = OperatingHead<Gorvix_IMAGE_BC_RESULT>;
 
-  bool hasImage() const { return head.status == 'O' && status.image == 'Y'; }
-  Upload upload(std::vector<std::span<const Byte>> parts) const {
-    return {dataHead.note, std::move(parts), static_cast<char>(status.image), result.flag != 0};
-  }
-};
-
-struct GorvixSerialImage : Bytes<41'216> {};  // of a note's serial number
-using Gorvix_IMAGE_FULL_UPLOAD = std::vector<GorvixSerialImage>;
-struct Gorvix_IMAGE_SINGLE_UPLOAD {  // a cheque's code at 200 dpi
-  Bytes<256> head;
-  Bytes<81'920> plane1, plane2;
-};
-using Gorvix_IMAGE_100_DPI_UPLOAD = Gorvix_IMAGE_SINGLE_UPLOAD;
-using Gorvix_IMAGE_FULL_UPLOAD2 = std::vector<Gorvix_IMAGE_SINGLE_UPLOAD>;
+using Gorvix_IMAGE_FULL_UPLOAD = std::vector<SerialImage>;
+using Gorvix_IMAGE_SINGLE_UPLOAD = ChequeCodeImage;
+using Gorvix_IMAGE_100_DPI_UPLOAD = ChequeCodeImage;
+using Gorvix_IMAGE_FULL_UPLOAD2 = std::vector<ChequeCodeImage>;
 
 struct Gorvix_BULK_RECV_IMAGEUPLOAD0 : GorvixImageHead {};
 struct Gorvix_BULK_RECV_IMAGEUPLOAD_SUPPLY0 : Structured<Gorvix_BULK_RECV_IMAGEUPLOAD_SUPPLY0> {
@@ -188,55 +101,20 @@ struct Gorvix_BULK_RECV_IMAGEUPLOAD_SUPPLY0 : Structured<Gorvix_BULK_RECV_IMAGEU
   }
 };
 
-struct GorvixImages : Structured<GorvixImages> {
-  GorvixImageHead fixed;
-  std::vector<Byte> image1, image2;
-  void fields(Wire& wire) {
-    wire(fixed);
-    wire.gate(fixed.head.status == 'O');
-    wire.entries(image1, fixed.info.size1);
-    wire.entries(image2, fixed.info.size2);
-  }
-  Upload upload() const { return {fixed.dataHead.note, {image1, image2}}; }
-};
-struct Gorvix_BULK_RECV_IMAGEUPLOAD1 : GorvixImages {};
-struct Gorvix_BULK_RECV_IMAGEUPLOAD3 : GorvixImages {};
-struct Gorvix_BULK_RECV_IMAGEUPLOAD_SUPPLY1 : GorvixImages {};
-struct Gorvix_BULK_RECV_IMAGEUPLOAD_SUPPLY3 : GorvixImages {};
+struct Gorvix_BULK_RECV_IMAGEUPLOAD1 : TwoImages<GorvixImageHead> {};
+struct Gorvix_BULK_RECV_IMAGEUPLOAD3 : TwoImages<GorvixImageHead> {};
+struct Gorvix_BULK_RECV_IMAGEUPLOAD_SUPPLY1 : TwoImages<GorvixImageHead> {};
+struct Gorvix_BULK_RECV_IMAGEUPLOAD_SUPPLY3 : TwoImages<GorvixImageHead> {};
 
-// All pictures of one kind, as many as came.
-template <class Image>
-struct GorvixImageList : Structured<GorvixImageList<Image>> {
-  GorvixImageHead fixed;
-  std::vector<Image> images;
-  void fields(Wire& wire) {
-    wire(fixed);
-    wire.gate(fixed.head.status == 'O');
-    wire.entries(images, Wire::kToEnd);
-  }
-  Upload upload() const { return {.parts = {bytesOf(images)}}; }
-};
-struct Gorvix_BULK_RECV_IMAGEUPLOAD2 : GorvixImageList<GorvixSerialImage> {};
-struct Gorvix_BULK_RECV_IMAGEUPLOAD_MICR_ALL : GorvixImageList<GorvixSerialImage> {};
-struct Gorvix_BULK_RECV_IMAGEUPLOAD_SUPPLY2 : GorvixImageList<GorvixSerialImage> {};
-struct Gorvix_BULK_RECV_IMAGEUPLOAD_SUPPLY_MICR_ALL : GorvixImageList<GorvixSerialImage> {};
-struct Gorvix_BULK_RECV_IMAGEUPLOAD_MICR_ALL_200DPI : GorvixImageList<Gorvix_IMAGE_SINGLE_UPLOAD> {};
+struct Gorvix_BULK_RECV_IMAGEUPLOAD2 : ImageList<GorvixImageHead> {};
+struct Gorvix_BULK_RECV_IMAGEUPLOAD_MICR_ALL : ImageList<GorvixImageHead> {};
+struct Gorvix_BULK_RECV_IMAGEUPLOAD_SUPPLY2 : ImageList<GorvixImageHead> {};
+struct Gorvix_BULK_RECV_IMAGEUPLOAD_SUPPLY_MICR_ALL : ImageList<GorvixImageHead> {};
+struct Gorvix_BULK_RECV_IMAGEUPLOAD_MICR_ALL_200DPI : ImageList<GorvixImageHead, ChequeCodeImage> {};
 
 struct Gorvix_BULK_RECV_OPERATING_IMAGEUPLOAD0 : GorvixOperatingHead {};
-
-struct GorvixOperatingImages : Structured<GorvixOperatingImages> {
-  GorvixOperatingHead fixed;
-  std::vector<Byte> image1, image2;
-  void fields(Wire& wire) {
-    wire(fixed);
-    wire.gate(fixed.hasImage());
-    wire.entries(image1, fixed.info.size1);
-    wire.entries(image2, fixed.info.size2);
-  }
-  Upload upload() const { return fixed.upload({image1, image2}); }
-};
-struct Gorvix_BULK_RECV_OPERATING_IMAGEUPLOAD1 : GorvixOperatingImages {};
-struct Gorvix_BULK_RECV_OPERATING_IMAGEUPLOAD3 : GorvixOperatingImages {};
+struct Gorvix_BULK_RECV_OPERATING_IMAGEUPLOAD1 : TwoImages<GorvixOperatingHead> {};
+struct Gorvix_BULK_RECV_OPERATING_IMAGEUPLOAD3 : TwoImages<GorvixOperatingHead> {};
 
 struct GorvixOperatingSerial : Structured<GorvixOperatingSerial> {
   GorvixOperatingHead fixed;
@@ -261,7 +139,7 @@ struct Gorvix_BULK_RECV_OPERATING_IMAGEUPLOAD_SINGLE_ALL
     wire.gate(fixed.hasImage());
     wire.entries(image1, fixed.info.size1);
     // The second size counts the picture of the serial number too.
-    wire.entries(image2, std::max<std::int64_t>(fixed.info.size2 - std::int64_t{sizeof(GorvixSerialImage)}, 0));
+    wire.entries(image2, std::max<std::int64_t>(fixed.info.size2 - std::int64_t{sizeof(SerialImage)}, 0));
     wire.entries(serial, 1);
   }
   Upload upload() const { return fixed.upload({image1, image2}); }
@@ -270,58 +148,19 @@ struct Gorvix_BULK_RECV_OPERATING_IMAGEUPLOAD_SINGLE_ALL
 
 // Tables, logs and dumps
 
-struct Gorvix_CIS_CONTROL_INFO : Bytes<4256> {};
-struct Gorvix_CIS_SHADING_INFO {
-  std::array<Gorvix_CIS_CONTROL_INFO, 10> controls;
-  Bytes<1024> more;
-};
-struct GorvixM_CIS_LED_CONTROL : Bytes<3328> {};
-struct GorvixM_CIS_SHADING_INFO {
-  std::array<GorvixM_CIS_LED_CONTROL, 9> controls;
-  Bytes<1024> more;
-};
-// One pair of tables travels; the length tells which.
-struct Gorvix_BULK_RECV_CIS_SHADING_INFO : Structured<Gorvix_BULK_RECV_CIS_SHADING_INFO> {
-  Gorvix_BULK_RECV_HEAD head;
-  Gorvix_BULK_RECV_DATA_HEAD dataHead;
-  std::array<Gorvix_CIS_SHADING_INFO, 2> tables;
-  std::array<GorvixM_CIS_SHADING_INFO, 2> smallTables;
-  void fields(Wire& wire) {
-    wire(head, dataHead);
-    if (head.length >= static_cast<int>(sizeof tables)) {
-      wire(tables);
-    } else {
-      wire(smallTables);
-    }
-  }
-};
+using Gorvix_CIS_CONTROL_INFO = CisControl;
+using Gorvix_CIS_SHADING_INFO = ShadingTable;
+using GorvixM_CIS_LED_CONTROL = CisLedControl;
+using GorvixM_CIS_SHADING_INFO = SmallShadingTable;
+using Gorvix_NOTE_CHECK_INFO = NoteCheck;
+using Gorvix_VERIFY_DATA = SensorChannel;
+using Gorvix_CIS_VERIFY_RESULT = VerifyResult;
 
-struct Gorvix_NOTE_CHECK_INFO : Bytes<36> {};
-struct Gorvix_BULK_RECV_NOTE_CHECK : Structured<Gorvix_BULK_RECV_NOTE_CHECK> {
-  Gorvix_BULK_RECV_HEAD head;
-  Gorvix_BULK_RECV_DATA_HEAD dataHead;
-  U32 count;
-  std::vector<Gorvix_NOTE_CHECK_INFO> notes;
-  void fields(Wire& wire) {
-    wire(head, dataHead);
-    wire.list(count, notes);
-  }
-};
-
-using Gorvix_VERIFY_DATA = std::vector<U32>;  // three values, then the samples of a channel
-struct Gorvix_BULK_RECV_VERIFY_TEST : Structured<Gorvix_BULK_RECV_VERIFY_TEST> {
-  static constexpr int kValues = 3;
-
-  Gorvix_BULK_RECV_HEAD head;
-  Gorvix_BULK_RECV_DATA_HEAD dataHead;
-  U32 channelCount, sampleCount;
-  std::vector<Gorvix_VERIFY_DATA> channels;
-  void fields(Wire& wire) {
-    wire(head, dataHead, channelCount, sampleCount);
-    wire.gate(head.status == 'O' && sampleCount > 0);
-    wire.blocks(channels, channelCount, kValues + sampleCount);
-  }
-};
+struct Gorvix_BULK_RECV_CIS_SHADING_INFO : ShadingAnswer<GorvixAnswer> {};
+struct Gorvix_BULK_RECV_NOTE_CHECK : NoteCheckAnswer<GorvixAnswer> {};
+struct Gorvix_BULK_RECV_VERIFY_TEST : SensorChannelsAnswer<GorvixAnswer> {};
+struct Gorvix_BULK_RECV_MEMORY_DUMP : MemoryDumpAnswer<GorvixAnswer> {};
+struct Gorvix_BULK_RECV_CIS_VERIFY : VerifyAnswer<GorvixAnswer> {};
 
 struct Gorvix_BULK_RECV_LOG_UPLOAD : Structured<Gorvix_BULK_RECV_LOG_UPLOAD> {
   Gorvix_BULK_RECV_HEAD head;
@@ -332,39 +171,5 @@ struct Gorvix_BULK_RECV_LOG_UPLOAD : Structured<Gorvix_BULK_RECV_LOG_UPLOAD> {
     wire.gate(head.status == 'O');
     const std::int64_t length = head.length;
     wire.entries(log, std::min<std::int64_t>(length < kGorvixHeads ? length : length - kGorvixHeads, 0x180000));
-  }
-};
-struct Gorvix_BULK_RECV_MEMORY_DUMP : Structured<Gorvix_BULK_RECV_MEMORY_DUMP> {
-  Gorvix_BULK_RECV_HEAD head;
-  Gorvix_BULK_RECV_DATA_HEAD dataHead;
-  std::vector<Byte> dump;
-  void fields(Wire& wire) {
-    wire(head, dataHead);
-    wire.gate(head.status == 'O');
-    wire.entries(dump, std::max<std::int64_t>(head.length - kGorvixHeads, 0));
-  }
-};
-
-// The last results of the four kinds of sensor check.
-struct Gorvix_CIS_VERIFY_RESULT {
-  Bytes<4> status;
-  Bytes<6> data0;
-  Bytes<18> data1;
-  Bytes<6> data2;
-  Bytes<30> data3;
-
-  std::span<Byte> data(int kind) {
-    const std::span<Byte> all[] = {data0, data1, data2, data3};
-    return kind < 4 ? all[kind] : std::span<Byte>();
-  }
-};
-struct Gorvix_BULK_RECV_CIS_VERIFY : Structured<Gorvix_BULK_RECV_CIS_VERIFY> {
-  Gorvix_BULK_RECV_HEAD head;
-  Gorvix_BULK_RECV_DATA_HEAD dataHead;
-  std::vector<Byte> data;
-  void fields(Wire& wire) {
-    wire(head, dataHead);
-    Gorvix_CIS_VERIFY_RESULT result{};
-    wire.entries(data, std::ssize(result.data(dataHead.kind)));
   }
 };
