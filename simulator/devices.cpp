@@ -24,15 +24,33 @@ int unit(const Words& words, std::size_t place) {
   return found;
 }
 
-std::string contentsOf(SimulatedMarsk& machine) {
-  return machine.with([](const marsk::State& state) {
+std::string contentsOf(SimulatedMarsk& machine, marsk::Pile marsk::UnitState::* pile) {
+  return machine.with([&](const marsk::State& state) {
     std::string text;
     for (int i = 0; i < marsk::kUnits; ++i)
       text += formatted("%s=%d ",
                         i < marsk::kCassettes ? std::string(1, static_cast<char>('A' + i))
                                               : std::string(std::array{"reject", "retract", "forgery"}.at(i - 5)),
-                        countOf(state.units[static_cast<std::size_t>(i)].notes));
+                        countOf(state.units[static_cast<std::size_t>(i)].*pile));
     return text + formatted("slot=%d shutter=%s", state.slot.size(), state.shutterOpen ? "open" : "shut");
+  });
+}
+
+// "cassette B nation 251". A letter that is left out is a blank one.
+std::optional<std::string> setCassette(SimulatedMarsk& machine, const Words& words) {
+  return machine.with([&](marsk::State& state) -> std::optional<std::string> {
+    auto& cassette = state.units.at(static_cast<std::size_t>(unit(words, 1)));
+    const auto property = word(words, 2), value = word(words, 3);
+    const auto byte = numberFrom(value);
+    if (property == "letter")
+      cassette.letter = value.empty() ? '\0' : value[0];
+    else if (property == "nation" && byte)
+      cassette.nation = static_cast<Byte>(*byte);
+    else if (property == "dip" && byte)
+      cassette.dip = static_cast<Byte>(*byte);
+    else
+      return std::nullopt;
+    return kDone;
   });
 }
 
@@ -43,7 +61,9 @@ std::optional<std::string> tellMarsk(SimulatedMarsk& machine, const Words& words
                                                                 {"falls-shut", Shutter::FallsShut},
                                                                 {"stays-open", Shutter::StaysOpen}};
   const auto& what = words[0];
-  if (what == "contents") return contentsOf(machine);
+  if (what == "contents") return contentsOf(machine, &marsk::UnitState::notes);
+  if (what == "books") return contentsOf(machine, &marsk::UnitState::books);
+  if (what == "cassette") return setCassette(machine, words);
   if (what == "take-notes") return std::to_string(machine.takeNotes());
   if (what == "drop-note")
     machine.dropNote();
@@ -61,6 +81,12 @@ std::optional<std::string> tellMarsk(SimulatedMarsk& machine, const Words& words
     machine.swapCassette(unit(words, 1), word(words, 2));
   else if (what == "fill")
     machine.fill(unit(words, 1), number(words, 2));
+  else if (what == "load")
+    machine.load(unit(words, 1), number(words, 2));
+  else if (what == "switches" && numberFrom(word(words, 1)))
+    machine.with([&](marsk::State& state) { state.dipSwitches = static_cast<std::uint32_t>(*numberFrom(words[1])); });
+  else if (what == "inoperative")
+    machine.with([&](marsk::State& state) { state.units.at(unit(words, 1)).inoperative = number(words, 2) != 0; });
   else if (what == "hand")
     machine.with([&](marsk::State& state) { state.handInSlot = word(words, 1) == "in"; });
   else if (what == "version")

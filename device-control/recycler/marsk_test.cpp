@@ -230,8 +230,8 @@ TEST_P(Marsk, ADamagedRecordGetsItsCountsBackFromTheDevice) {
   std::filesystem::remove(path);
   start().Initialize(true, false);
   EXPECT_NE(bench.takeCommands().find('P'), std::string::npos);
-  EXPECT_EQ(bench.notesIn(0), 0);
-  EXPECT_EQ(differences(), "");
+  EXPECT_EQ(bench.booksOf(0), 0);
+  EXPECT_EQ(record()->physicalUnits[0].ulCount, 0);
 }
 
 TEST_P(Marsk, CassettesThatAreNotFittedDontBlockTheTransport) {

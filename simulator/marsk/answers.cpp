@@ -128,12 +128,14 @@ std::vector<Byte> systemInformation(const State& state) {
   answer[73] = codes > 40;
   answer[74] = state.capability;
 
-  // A cassette: [3] DIP switches (0x10 recycles, 0x0F note set), [4] serial, [14] letter, [15] codes.
+  // A cassette: [0] nation, [3] DIP switches, [4] serial, [14] letter, [15] codes.
   for (int i = 0; i < kCassettes; ++i) {
     const auto cassette = std::span(answer).subspan(76 + block * static_cast<std::size_t>(i), block);
-    cassette[3] = static_cast<Byte>(0x10 | (i + 1));
-    putText(cassette, 4, 10, state.units[static_cast<std::size_t>(i)].serial);
-    cassette[14] = static_cast<Byte>('A' + i);
+    const auto& unit = state.units[static_cast<std::size_t>(i)];
+    cassette[0] = unit.nation;
+    cassette[3] = unit.dip;
+    putText(cassette, 4, 10, unit.serial);
+    cassette[14] = static_cast<Byte>(unit.letter);
     const auto list = state.record.noteListBytes(i).subspan(1);
     std::ranges::copy(list, cassette.begin() + 15);
   }
@@ -187,9 +189,11 @@ std::vector<Byte> operationReply(const State& state, const OperationReport& repo
     return CountBlock(state.record,
                       std::span(reply).subspan(counts + 32 + block * static_cast<std::size_t>(number), block));
   };
-  for (const auto& [number, moved] : report.moved) countBlock(number).add(moved.note, 1, moved.from);
+  // What goes into a cassette counts by that cassette's list, all else by the list of where it came from.
+  for (const auto& [number, moved] : report.moved)
+    countBlock(number).add(moved.note, 1, number < kCassettes ? number : moved.from);
   for (int i = 0; i < kUnits; ++i)
-    for (const auto& [note, count] : state.units[static_cast<std::size_t>(i)].notes)
+    for (const auto& [note, count] : state.units[static_cast<std::size_t>(i)].books)
       countBlock(10 + i).add(note, count, i < kCassettes ? i : -1);
 
   for (std::size_t i = 0; i < kCassettes; ++i) {

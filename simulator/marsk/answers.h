@@ -16,11 +16,19 @@ struct CassetteCounters {
   std::uint32_t rejected = 0, retracted = 0, takenIn = 0, givenOut = 0, presented = 0;
 };
 
+// The device counts notes, it doesn't see them. Sensors and what can be picked follow the notes; the counts that it
+// tells follow the books. A movement changes both, a hand only the notes, a host's setting only the books.
 struct UnitState {
+  void put(const Note& note) { ++notes[note], ++books[note]; }
+
   Pile notes;
+  Pile books;
   bool missing = false;
   bool inoperative = false;
   std::string serial = "0000000000";  // ten characters
+  char letter = 0;                    // of a cassette, as the next two
+  Byte nation = 0;                    // 251: it takes all notes
+  Byte dip = 0;                       // 0x10 it recycles, 0x0F its note set
   CassetteCounters counters;
 };
 
@@ -55,6 +63,10 @@ using Units = std::array<UnitState, kUnits>;
 struct State {
   explicit State(int codesInList) : record(codesInList) {}
 
+  // The switches of the main board say whether three, four or five cassettes are fitted.
+  bool isFitted(int cassette) const { return cassette < (dipSwitches & 0x01 ? 3 : dipSwitches & 0x04 ? 4 : 5); }
+  bool takesIn(int cassette) const { return isFitted(cassette) && record.takesIn(cassette); }
+
   DeviceRecord record;
   Units units;
   Versions versions;
@@ -63,6 +75,7 @@ struct State {
   std::array<Byte, 2> boards{};  // kind of processor of the main board and of the recycling unit's
   Byte capability = 0;           // the secure channel that it wants
   bool initialised = false;
+  bool negativeCounts = false;
   std::uint32_t dipSwitches = 0;
 
   std::vector<MovingNote> slot;      // behind the shutter, or within the customer's reach when it is open

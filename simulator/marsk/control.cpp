@@ -11,7 +11,9 @@ constexpr const char* kBlocked = "5F0101";
 
 }  // namespace
 
+// [7] 0x80: the books of a unit may fall below 0.
 MachineAnswer SimulatedMarsk::tellSystemInformation(const Body& body) {
+  state_.negativeCounts = body.at(7) & 0x80;
   const auto information = systemInformation(state_);
   return withHead(body, std::span(information).subspan(kAnswerHead));
 }
@@ -27,26 +29,6 @@ MachineAnswer SimulatedMarsk::storeRecord(const Body& body) {
   if (body.bytes.size() < 5 + state_.record.bytes().size()) return {'E', "5C0002"};
   state_.record.set(body.bytes.subspan(5));
   return tellRecord(body);
-}
-
-// [4] units whose counts are emptied, [6] units whose counts of notes taken in are.
-MachineAnswer SimulatedMarsk::resetCounts(const Body& body) {
-  const auto contents = body.at(4, 2), takenIn = body.at(6, 2);
-  for (int i = 0; i < kUnits; ++i) {
-    auto& unit = state_.units[static_cast<std::size_t>(i)];
-    if (contents & areaOfUnit(i)) {
-      unit.notes.clear();
-      unit.counters = {.takenIn = unit.counters.takenIn};
-    }
-    if (takenIn & areaOfUnit(i) || takenIn == 0xFF) unit.counters.takenIn = 0;
-  }
-  expected_ = notesInside();
-  return tellCounts(body);
-}
-
-MachineAnswer SimulatedMarsk::tellCounts(const Body& body) {
-  const auto reply = operationReply(state_, {});
-  return withHead(body, std::span(reply).subspan(countsPlace(state_.record.codesInList())));
 }
 
 // [21] 1: notes in slot and path stay for the retract that follows.

@@ -29,8 +29,13 @@ void DeviceRecord::setNoteList(int unit, const std::vector<NoteCode>& codes) {
 
 // [7] two bits a cassette: 1 takes nothing in, 2 gives nothing out; the modes say what it is for.
 bool DeviceRecord::use(int cassette, unsigned bit) const {
-  const auto inhibited = numberAt(bytes_, 7, 2) >> 2 * place(cassette);
-  return !(inhibited & bit) && bytes_[modes() + place(cassette)] & bit;
+  return !(inhibited(cassette) & bit) && bytes_[modes() + place(cassette)] & bit;
+}
+
+int DeviceRecord::rejectUnit() const {
+  for (int cassette = 0; cassette < kCassettes; ++cassette)
+    if (bytes_[12] == 2 << cassette) return cassette;
+  return kRejectUnit;
 }
 
 int DeviceRecord::maximum(int unit) const {

@@ -22,6 +22,8 @@ class DeviceRecord {
 
   bool takesIn(int cassette) const { return use(cassette, 1); }
   bool givesOut(int cassette) const { return use(cassette, 2); }
+  bool isLocked(int cassette) const { return inhibited(cassette) & 2; }  // it gives nothing out, whatever its mode
+  int rejectUnit() const;  // or the cassette that the host has named in its place
   int maximum(int unit) const;
   int minimum(int cassette) const { return static_cast<int>(numberAt(bytes_, 18 + 4 * place(cassette), 2)); }
   void setUse(int cassette, Byte mode) { bytes_[modes() + place(cassette)] = mode; }  // 1 takes in, 2 gives out
@@ -30,6 +32,7 @@ class DeviceRecord {
   static std::size_t place(int unit) { return static_cast<std::size_t>(unit); }
   std::size_t listSize() const { return 1 + 3 * place(codes_); }
   std::size_t modes() const { return 61 + 6 * listSize(); }
+  unsigned inhibited(int cassette) const { return numberAt(bytes_, 7, 2) >> 2 * place(cassette) & 3; }
   bool use(int cassette, unsigned bit) const;
 
   int codes_;

@@ -51,10 +51,21 @@ void SimulatedMarsk::swapCassette(int cassette, const std::string& serial) {
 }
 
 void SimulatedMarsk::fill(int unit, int notes) {
+  load(unit, notes);
   const std::lock_guard lock(mutex_);
-  const auto codes = state_.record.noteList(std::min(unit, kRejectUnit));
-  auto& pile = state_.units.at(static_cast<std::size_t>(unit)).notes;
-  pile.clear();
-  if (notes > 0) pile[{codes.at(0)}] = notes;
+  auto& filled = state_.units.at(static_cast<std::size_t>(unit));
+  filled.books = filled.notes;
+}
+
+// A cassette whose switches were set by hand gets the kind that they name; else the host's list decides.
+void SimulatedMarsk::load(int unit, int notes) {
+  const std::lock_guard lock(mutex_);
+  auto& loaded = state_.units.at(static_cast<std::size_t>(unit));
+  auto codes = state_.record.noteList(std::min(unit, kRejectUnit));
+  const std::size_t set = loaded.dip & 0x0F;
+  if (set >= 1 && set <= state_.kinds.size() && (codes.empty() || set != static_cast<std::size_t>(unit) + 1))
+    codes = {state_.kinds[set - 1].code};
+  loaded.notes.clear();
+  if (notes > 0) loaded.notes[{codes.at(0)}] = notes;
   expected_ = notesInside();
 }

@@ -24,7 +24,9 @@ SimulatedMarsk::SimulatedMarsk(int codesInList) : state_(codesInList) {
     state_.record.setNoteList(i, {code});
     state_.record.setUse(i, 3);
     auto& unit = state_.units[static_cast<std::size_t>(i)];
-    unit.notes[{code}] = 1000;
+    unit.notes[{code}] = unit.books[{code}] = 1000;
+    unit.letter = static_cast<char>('A' + i);
+    unit.dip = static_cast<Byte>(0x10 | (i + 1));
     unit.serial = std::string("SIMCST000") + static_cast<char>('A' + i);
   }
   state_.record.setNoteList(kRejectUnit, all);
@@ -37,6 +39,8 @@ SimulatedMarsk::Action SimulatedMarsk::actionOf(Byte mi) {
     case 'R': return &SimulatedMarsk::tellRecord;
     case 'W': return &SimulatedMarsk::storeRecord;
     case 'P': return &SimulatedMarsk::resetCounts;
+    case 'T': return &SimulatedMarsk::setCounts;
+    case 't': return &SimulatedMarsk::setCountsByCode;
     case 'I': return &SimulatedMarsk::initialise;
     case '9': return &SimulatedMarsk::beReady;
     case '0':
@@ -46,6 +50,8 @@ SimulatedMarsk::Action SimulatedMarsk::actionOf(Byte mi) {
     case 'F': return &SimulatedMarsk::closeShutter;
     case 'E': return &SimulatedMarsk::openShutter;
     case '7': return &SimulatedMarsk::payOut;
+    case 'X': return &SimulatedMarsk::payIntoEscrow;
+    case 'Y': return &SimulatedMarsk::returnToCassettes;
     case 'K': return &SimulatedMarsk::putRejectedAway;
     case 'A': return &SimulatedMarsk::takeBack;
     case 'B': return &SimulatedMarsk::putAway;
@@ -108,15 +114,18 @@ MachineAnswer SimulatedMarsk::failure(const Body& body, std::size_t place, const
   return given;
 }
 
-void SimulatedMarsk::store(std::vector<MovingNote>& notes, int unit, OperationReport& report) {
+void SimulatedMarsk::putInto(int unit, const MovingNote& note, OperationReport& report) {
   auto& target = state_.units[static_cast<std::size_t>(unit)];
+  report.notes.push_back({note.note});
+  target.put(note.note);
+  if (unit >= kCassettes) return;
+  ++target.counters.takenIn;
+  report.moved.push_back({unit, note});
+}
+
+void SimulatedMarsk::store(std::vector<MovingNote>& notes, int unit, OperationReport& report) {
   for (const auto& note : std::exchange(notes, {})) {
-    report.notes.push_back({note.note});
-    ++target.notes[note.note];
-    if (unit < kCassettes) {
-      ++target.counters.takenIn;
-      report.moved.push_back({unit, note});
-    }
+    putInto(unit, note, report);
     if (note.from == kOutside) continue;
     auto& origin = state_.units[static_cast<std::size_t>(note.from)].counters;
     ++(note.presented ? origin.retracted : origin.rejected);

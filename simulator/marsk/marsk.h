@@ -34,7 +34,8 @@ class SimulatedMarsk : public Machine {
   void removeCassette(int cassette) { setMissing(cassette, true); }
   void insertCassette(int cassette) { setMissing(cassette, false); }
   void swapCassette(int cassette, const std::string& serial);
-  void fill(int unit, int notes);  // of the unit's own kind, in place of what it held
+  void load(int unit, int notes);  // of the unit's own kind, in place of what it held; the books stay
+  void fill(int unit, int notes);  // the same, and the books say so
   // Everything else: a missing cassette, a new serial number, a hand in the slot. Runs with the machine at rest and
   // must not move notes.
   template <class Change>
@@ -52,12 +53,16 @@ class SimulatedMarsk : public Machine {
   MachineAnswer tellRecord(const Body& body);
   MachineAnswer storeRecord(const Body& body);
   MachineAnswer resetCounts(const Body& body);
+  MachineAnswer setCounts(const Body& body);
+  MachineAnswer setCountsByCode(const Body& body);
   MachineAnswer initialise(const Body& body);
   MachineAnswer beReady(const Body& body);
   MachineAnswer doNothing(const Body& body);
   MachineAnswer closeShutter(const Body& body);
   MachineAnswer openShutter(const Body& body);
   MachineAnswer payOut(const Body& body);
+  MachineAnswer payIntoEscrow(const Body& body);
+  MachineAnswer returnToCassettes(const Body& body);
   MachineAnswer putRejectedAway(const Body& body);
   MachineAnswer takeBack(const Body& body);
   MachineAnswer putAway(const Body& body);
@@ -73,9 +78,12 @@ class SimulatedMarsk : public Machine {
   MachineAnswer failure(const Body& body, std::size_t place, const marsk::OperationReport& report,
                         const std::string& code);
   void setMissing(int unit, bool missing);
-  bool givesFrom(int cassette) const;
+  enum class Way { ToSlot, TakeUp, ToEscrow };
+  MachineAnswer giveOut(const Body& body, Way way);
+  bool givesFrom(int cassette, Way way) const;
   int helperOf(int cassette) const;
-  void pick(int cassette, int wanted, marsk::OperationReport& report);
+  int pick(int cassette, int wanted, Way way, marsk::OperationReport& report);
+  void putInto(int unit, const marsk::MovingNote& note, marsk::OperationReport& report);
   void store(std::vector<marsk::MovingNote>& notes, int unit, marsk::OperationReport& report);
   int notesInside() const;
 

@@ -13,16 +13,20 @@ constexpr std::size_t kTakenBackAtOnce = 100;
 
 }  // namespace
 
-// [7] 0: a cassette that runs empty is helped out by the next one with the same codes; [8] notes of A to E.
+// [136] 1: a take-up, which also empties cassettes that only take notes in.
 MachineAnswer SimulatedMarsk::payOut(const Body& body) {
+  return giveOut(body, body.at(136) == 1 ? Way::TakeUp : Way::ToSlot);
+}
+
+MachineAnswer SimulatedMarsk::payIntoEscrow(const Body& body) { return giveOut(body, Way::ToEscrow); }
+
+// [7] 0: a cassette that runs empty is helped out by the next one with the same codes; [8] notes of A to E.
+MachineAnswer SimulatedMarsk::giveOut(const Body& body, Way way) {
   OperationReport report;
   for (int i = 0; i < kCassettes; ++i) {
-    const auto before = state_.slot.size();
-    const int wanted = static_cast<int>(body.at(8 + 2 * static_cast<std::size_t>(i), 2));
-    pick(i, wanted, report);
-    const int missing = wanted - static_cast<int>(state_.slot.size() - before);
-    if (const int helper = missing > 0 && body.at(7) == 0 ? helperOf(i) : kOutside; helper != kOutside)
-      pick(helper, missing, report);
+    const int missing = pick(i, static_cast<int>(body.at(8 + 2 * static_cast<std::size_t>(i), 2)), way, report);
+    const bool helped = missing > 0 && way == Way::ToSlot && body.at(7) == 0;
+    if (const int helper = helped ? helperOf(i) : kOutside; helper != kOutside) pick(helper, missing, way, report);
   }
   if (!state_.rejected.empty()) report.jam |= kJamAtRejected, report.action |= kNotesRejected;
   const auto jam = std::exchange(jam_, std::nullopt);
@@ -30,29 +34,32 @@ MachineAnswer SimulatedMarsk::payOut(const Body& body) {
   return failure(body, kAnswerHead, report, jam->code);
 }
 
-bool SimulatedMarsk::givesFrom(int cassette) const {
+bool SimulatedMarsk::givesFrom(int cassette, Way way) const {
   const auto& unit = state_.units[static_cast<std::size_t>(cassette)];
-  return !unit.missing && !unit.inoperative && !unit.notes.empty() && state_.record.givesOut(cassette);
+  if (!state_.isFitted(cassette) || unit.missing || unit.inoperative || unit.notes.empty()) return false;
+  return way == Way::TakeUp ? !state_.record.isLocked(cassette) : state_.record.givesOut(cassette);
 }
 
 int SimulatedMarsk::helperOf(int cassette) const {
   for (int step = 1; step < kCassettes; ++step) {
     const int other = (cassette + step) % kCassettes;
-    if (givesFrom(other) && state_.record.noteList(other) == state_.record.noteList(cassette)) return other;
+    if (givesFrom(other, Way::ToSlot) && state_.record.noteList(other) == state_.record.noteList(cassette))
+      return other;
   }
   return kOutside;
 }
 
-// Until `wanted` good notes have reached the slot. A rejected one waits to be put away.
-void SimulatedMarsk::pick(int cassette, int wanted, OperationReport& report) {
+// Until `wanted` good notes have arrived; gives how many haven't. A rejected one waits to be put away.
+int SimulatedMarsk::pick(int cassette, int wanted, Way way, OperationReport& report) {
   auto& unit = state_.units[static_cast<std::size_t>(cassette)];
   auto& toReject = toReject_[static_cast<std::size_t>(cassette)];
-  while (wanted > 0 && givesFrom(cassette)) {
+  while (wanted > 0 && givesFrom(cassette, way)) {
     const bool jammed = jam_ && jam_->after == 0;
-    if (jammed && (jam_->code.empty() || !state_.path.empty())) return;
+    if (jammed && (jam_->code.empty() || !state_.path.empty())) break;
     const auto found = unit.notes.begin();
     const MovingNote note{found->first, cassette};
     if (--found->second == 0) unit.notes.erase(found);
+    if (auto& booked = unit.books[note.note]; booked > 0 || state_.negativeCounts) --booked;
     ++report.fromCassettes[static_cast<std::size_t>(cassette)];
     report.notes.push_back({note.note, toReject > 0 ? kRejectReason : Byte(0)});
     if (jammed) {
@@ -65,18 +72,32 @@ void SimulatedMarsk::pick(int cassette, int wanted, OperationReport& report) {
       --wanted;
       if (jam_) --jam_->after;
       ++unit.counters.givenOut;
-      state_.slot.push_back(note);
-      report.moved.push_back({6, note});
+      (way == Way::ToEscrow ? state_.escrow : state_.slot).push_back(note);
+      report.moved.push_back({way == Way::ToEscrow ? 7 : 6, note});
     }
   }
+  return wanted;
+}
+
+// [8] notes for A to E.
+MachineAnswer SimulatedMarsk::returnToCassettes(const Body& body) {
+  OperationReport report;
+  auto& escrow = state_.escrow;
+  for (int i = 0; i < kCassettes; ++i) {
+    for (auto wanted = body.at(8 + 2 * static_cast<std::size_t>(i), 2); wanted > 0 && !escrow.empty(); --wanted) {
+      putInto(i, escrow.front(), report);
+      escrow.erase(escrow.begin());
+      ++report.fromSlotAndEscrow[1];
+    }
+  }
+  return answer(body, kAnswerHead, report);
 }
 
 // [6] where to; 0 means the reject unit.
 MachineAnswer SimulatedMarsk::putRejectedAway(const Body& body) {
   OperationReport report;
-  for (const auto& note : state_.rejected) report.notes.push_back({note.note});
-  auto& unit = state_.units[static_cast<std::size_t>(unitOfArea(body.at(6, 4)))];
-  for (const auto& note : std::exchange(state_.rejected, {})) ++unit.notes[note.note];
+  const int unit = body.at(6, 4) == 0 ? state_.record.rejectUnit() : unitOfArea(body.at(6, 4));
+  for (const auto& note : std::exchange(state_.rejected, {})) putInto(unit, note, report);
   return answer(body, kAnswerHead, report);
 }
 

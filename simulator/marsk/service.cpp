@@ -17,10 +17,13 @@ MachineAnswer SimulatedMarsk::tellHistory(const Body& body) {
 
 MachineAnswer SimulatedMarsk::tellLog(const Body& body) { return withHead(body, bytesOf(std::string_view(log_))); }
 
-// [4] 'R' or 'W'.
+// [4] 'R' or 'W', [6] cassettes, [36 + 29 i] the letter of one; 8 bytes before the end: whether letters are written.
 MachineAnswer SimulatedMarsk::useModuleMemory(const Body& body) {
   if (body.at(4) == 'R') return withHead(body, memory_.read());
   memory_.write(body.bytes);
+  const bool writesLetters = body.bytes.size() > 8 && body.at(body.bytes.size() - 8) & 1;
+  for (std::size_t i = 0; writesLetters && i < kCassettes; ++i)
+    if (body.at(6) & 2u << i) state_.units[i].letter = static_cast<char>(body.at(36 + 29 * i));
   auto given = withHead(body, {});
   given.data[2] = 'F';  // nothing follows
   return given;

@@ -47,6 +47,9 @@ std::string MarskBench::takeCommands() {
 int MarskBench::notesIn(std::size_t unit) {
   return machine.with([&](const marsk::State& state) { return countOf(state.units.at(unit).notes); });
 }
+int MarskBench::booksOf(std::size_t unit) {
+  return machine.with([&](const marsk::State& state) { return countOf(state.units.at(unit).books); });
+}
 int MarskBench::notesInSlot() {
   return machine.with([](const marsk::State& state) { return static_cast<int>(state.slot.size()); });
 }

@@ -27,6 +27,7 @@ class MarskBench {
   std::function<void(char mi, DEV_RESP& response)> afterCommand = [](char, DEV_RESP&) {};
 
   int notesIn(std::size_t unit);
+  int booksOf(std::size_t unit);  // what the device believes it to hold
   int notesInSlot();
   bool isShutterOpen();
 
