@@ -6,6 +6,7 @@
 #include "simulator/ferow/ferow.h"
 #include "simulator/marsk/marsk.h"
 #include "simulator/scripted_machine.h"
+#include "simulator/units/unit_machine.h"
 
 using std::chrono::milliseconds;
 using Words = SimulatedDevice::Words;
@@ -114,6 +115,11 @@ std::optional<std::string> tellScripted(ScriptedMachine& machine, const Words& w
 }
 
 template <class Kind>
+std::optional<std::string> withoutHands(Kind&, const Words&) {
+  return std::nullopt;
+}
+
+template <class Kind>
 std::unique_ptr<SimulatedDevice> device(std::vector<std::string> names, std::unique_ptr<Kind> machine,
                                         std::optional<std::string> (*hands)(Kind&, const Words&),
                                         const Framing& framing = kCommonFraming) {
@@ -132,10 +138,16 @@ std::unique_ptr<SimulatedDevice> SimulatedDevice::named(const std::string& name)
   if (name == "Marsk" || name == "Marsk-40" || name == "qel GVorn")
     return device({"qel GVorn", "Marsk"}, std::make_unique<SimulatedMarsk>(name == "Marsk-40" ? 40 : 128), &tellMarsk);
   if (name == "Ferow" || name == "qel Pindrel")
-    return device<SimulatedFerow>(
-        {"qel Pindrel", "Ferow"}, std::make_unique<SimulatedFerow>(),
-        [](SimulatedFerow&, const Words&) { return std::optional<std::string>(); }, kCheckerFraming);
+    return device({"qel Pindrel", "Ferow"}, std::make_unique<SimulatedFerow>(), &withoutHands, kCheckerFraming);
+  if (const UnitSheet* sheet = sheetOf(name))
+    return device({std::string(sheet->nameOnBus())}, std::make_unique<UnitMachine>(*sheet), &withoutHands,
+                  *sheet->framing);
   return device({name}, std::make_unique<ScriptedMachine>(), &tellScripted);
+}
+
+void SimulatedDevice::takeAlong(SimulatedDevice& other) {
+  const UnitSheet* sheet = sheetOf(names_.front());
+  if (sheet && sheet->restartsToo == other.names_.front()) endpoint_.powers(other.endpoint_);
 }
 
 std::string SimulatedDevice::tell(std::string_view line) {

@@ -21,11 +21,15 @@ class SimulatedDevice {
   SimulatedDevice(std::vector<std::string> names, std::unique_ptr<Machine> machine, Hands hands,
                   const Framing& framing = kCommonFraming);
 
-  // "Marsk" (or "Marsk-40" with lists of 40 codes), "Ferow", or any other name for a device that learns its answers.
+  // "Marsk" (or "Marsk-40" with lists of 40 codes), "Ferow", the word of a sheet, or any other name for a device
+  // that learns its answers.
   static std::unique_ptr<SimulatedDevice> named(const std::string& name);
 
   const std::vector<std::string>& names() const { return names_; }
   void plugInto(const std::filesystem::path& bus) { plug_ = std::make_unique<Plug>(endpoint_, bus, names_); }
+  void unplug() { plug_.reset(); }
+  // If `other` is the checker that restarts with this unit, it does from now on. Unplug both before either ends.
+  void takeAlong(SimulatedDevice& other);
   std::string tell(std::string_view line);  // one line back
 
  private:

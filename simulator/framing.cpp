@@ -1,12 +1,16 @@
 #include "simulator/framing.h"
 
 #include <algorithm>
+#include <functional>
+#include <numeric>
 
 namespace {
 
 constexpr std::size_t kCommandHead = 16, kAnswerHead = 24;
 constexpr std::size_t kCheckerCommandHead = 8, kCheckerAnswerHead = 16, kCheckerPacket = 512;
-constexpr Byte kLastId = 127;
+constexpr std::size_t kLongCheckerAnswerHead = 20;
+constexpr std::size_t kTazelCommandHeads = 13, kTazelAnswerHead = 9, kTazelAnswerHeads = 24, kTazelFoot = 2;
+constexpr Byte kLastId = 127, kStart = 0x02, kEnd = 0x03;
 
 // [0] mi, [1..3] bytes after byte 3, [4] id, [10..11] CRC-16 of the data or 0, [12..15] parameters
 Command commonCommand(std::span<const Byte> frame, std::size_t announced) {
@@ -74,7 +78,70 @@ std::vector<Byte> checkerAnswer(const Command& command, const MachineAnswer& ans
   return frame;
 }
 
+// [5..8] whole length less 9, [10] status, [11..16] error code
+std::vector<Byte> longCheckerAnswer(const Command&, const MachineAnswer& answer) {
+  std::vector<Byte> frame(kLongCheckerAnswerHead + answer.data.size());
+  std::ranges::copy(answer.data, frame.begin() + kLongCheckerAnswerHead);
+  putNumber(frame, 5, 4, static_cast<std::uint32_t>(frame.size() - 9));
+  frame[10] = static_cast<Byte>(answer.status);
+  std::copy_n(answer.code.begin(), std::min<std::size_t>(6, answer.code.size()), frame.begin() + 11);
+  return frame;
+}
+
+Byte checkByte(std::span<const Byte> bytes) {
+  return std::accumulate(bytes.begin(), bytes.end(), Byte{0}, std::bit_xor<Byte>());
+}
+
+// [0] mi, [1..3] length of the image, the image, two bytes
+Command tazelDownload(std::span<const Byte> frame, std::size_t announced) {
+  if (frame.size() != announced || numberAt(frame, 1, 3) + 4 + kTazelFoot != frame.size())
+    return {.mi = frame[0], .fault = "LENGTH"};
+  return {.mi = frame[0], .body = frame.subspan(4, frame.size() - 4 - kTazelFoot)};
+}
+
+// [0] mi, [1] id, [3..5] bytes that follow, [6] 0x02, [7..8] whole length less 11, [10] mi, [11..12] length of the
+// body, the body, 0x03, the check byte of all behind the 0x02
+Command tazelCommand(std::span<const Byte> frame, std::size_t announced) {
+  Command command;
+  if (!frame.empty()) command.mi = frame[0];
+  if (command.mi == 'D' || command.mi == 'd') return tazelDownload(frame, announced);
+  const std::size_t size = frame.size(), around = kTazelCommandHeads + kTazelFoot;
+  if (size < around || size != announced || numberAt(frame, 3, 3) + 6 != size || numberAt(frame, 7, 2) + 11 != size ||
+      numberAt(frame, 11, 2) + around != size) {
+    command.fault = "LENGTH";
+    return command;
+  }
+  command.id = frame[1];
+  command.body = frame.subspan(kTazelCommandHeads, size - around);
+  if (frame[6] != kStart || frame[10] != command.mi || frame[size - 2] != kEnd)
+    command.fault = "FRAME!";
+  else if (frame.back() != checkByte(frame.subspan(7, size - 8)))
+    command.fault = "CHECK!";
+  return command;
+}
+
+// [0] mi, [6..8] bytes that follow. Then a log ('K', 'Y'), or [9] 0x02, [14] status, [15..21] error code, [22..23]
+// length of the data, the data, 0x03 and a check byte.
+std::vector<Byte> tazelAnswer(const Command& command, const MachineAnswer& answer) {
+  const bool log = command.mi == 'K' || command.mi == 'Y';
+  std::vector<Byte> frame(log ? kTazelAnswerHead : kTazelAnswerHeads);
+  frame[0] = command.mi;
+  frame.insert(frame.end(), answer.data.begin(), answer.data.end());
+  if (!log) {
+    frame[9] = kStart;
+    frame[14] = static_cast<Byte>(answer.status);
+    std::copy_n(answer.code.begin(), std::min<std::size_t>(7, answer.code.size()), frame.begin() + 15);
+    putNumber(frame, 22, 2, static_cast<std::uint32_t>(answer.data.size()));
+    frame.push_back(kEnd);
+    frame.push_back(checkByte(std::span(frame).subspan(10)));
+  }
+  putNumber(frame, 6, 3, static_cast<std::uint32_t>(frame.size() - kTazelAnswerHead));
+  return frame;
+}
+
 }  // namespace
 
 const Framing kCommonFraming{&commonCommand, &commonAnswer, kAnswerHead, 4, true};
-const Framing kCheckerFraming{&checkerCommand, &checkerAnswer, kCheckerAnswerHead, 6, false};
+const Framing kCheckerFraming{&checkerCommand, &checkerAnswer, kCheckerAnswerHead, 6, false, 1};
+const Framing kLongCheckerFraming{&commonCommand, &longCheckerAnswer, kLongCheckerAnswerHead, 5, false};
+const Framing kTazelFraming{&tazelCommand, &tazelAnswer, kTazelAnswerHeads, 6, false, 0, kTazelFoot};

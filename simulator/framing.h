@@ -32,7 +32,11 @@ struct Framing {
   std::size_t countPlace;  // where its head tells the length of what follows, 24 bits
   // The device numbers its answers, keeps the last one and gives it again.
   bool keepsAnswers;
+  std::size_t program = 0;  // the parameter that holds the type of a command, the program code of a download
+  std::size_t foot = 0;     // bytes behind the data of an answer
 };
 
 extern const Framing kCommonFraming;
-extern const Framing kCheckerFraming;  // of the bill checker: no ids, no checksums, answers of 512 bytes or more
+extern const Framing kCheckerFraming;      // of the bill checker: no ids, no checksums, answers of 512 bytes or more
+extern const Framing kLongCheckerFraming;  // common commands; answers tell neither id nor code
+extern const Framing kTazelFraming;        // a frame within a frame, with a check byte

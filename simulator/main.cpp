@@ -11,10 +11,22 @@
 #include <thread>
 
 #include "simulator/devices.h"
+#include "simulator/units/unit_sheet.h"
 
 namespace {
 
-using Devices = std::vector<std::unique_ptr<SimulatedDevice>>;
+// One may restart another, so none ends while any is on the bus.
+struct Devices : std::vector<std::unique_ptr<SimulatedDevice>> {
+  ~Devices() {
+    for (const auto& device : *this) device->unplug();
+  }
+};
+
+std::string wordsOfSheets() {
+  std::string words;
+  for (const UnitSheet* sheet : unitSheets()) words.append(" ").append(sheet->word);
+  return words;
+}
 
 // Names hold blanks, so the one that the line begins with counts.
 std::string tellOneOf(const Devices& devices, std::string_view line) {
@@ -46,7 +58,10 @@ int main(int count, char** arguments) {
   if (count < 2 || !folder || !*folder) {
     fmt::print(stderr,
                "simulator NAME...: plays these devices in the folder QEL_USB_BUS\n"
-               "Marsk, Marsk-40 and Ferow are whole machines; others answer what they are told.\n");
+               "Whole machines: Marsk Marsk-40 Ferow\n"
+               "Versions, firmware, databases and module memory:{}\n"
+               "Any other name answers what it is told.\n",
+               wordsOfSheets());
     return 2;
   }
   // Before any thread starts: only `sigwait` takes these.
@@ -59,6 +74,8 @@ int main(int count, char** arguments) {
     std::filesystem::create_directories(bus);
     Devices devices;
     for (int i = 1; i < count; ++i) devices.push_back(SimulatedDevice::named(arguments[i]));
+    for (const auto& device : devices)
+      for (const auto& other : devices) device->takeAlong(*other);
     for (const auto& device : devices) device->plugInto(bus);
     const auto listener = LocalSocket::listen(control);
     if (!listener) throw std::system_error(errno, std::generic_category(), control.string());

@@ -217,6 +217,7 @@ void UsbEndpoint::leave(milliseconds away) {
 }
 
 void UsbEndpoint::restart(milliseconds away) {
+  if (inside_) inside_->restart(away);
   const std::lock_guard lock(mutex_);
   ++life_;
   restarted_.notify_all();
@@ -231,6 +232,7 @@ void UsbEndpoint::restart(milliseconds away) {
 }
 
 void UsbEndpoint::comeBack() {
+  if (inside_) inside_->comeBack();
   const std::lock_guard lock(mutex_);
   if (!presentNow()) moved_.set();
   away_ = false;

@@ -53,6 +53,8 @@ class UsbEndpoint {
   void comeBack();
   void restart(std::chrono::milliseconds away);
   bool present() const;
+  // A device that has its power from this one: it restarts and comes back with it. Set before a host comes.
+  void powers(UsbEndpoint& inside) { inside_ = &inside; }
   // For the bus: what cuts the connections when the device leaves, an event for leaving and returning, and the time
   // until it returns by itself.
   void whenLeaving(std::function<void()> cut);
@@ -85,6 +87,7 @@ class UsbEndpoint {
   Machine& machine_;
   const Framing& framing_;
   Envelope* const envelope_;
+  UsbEndpoint* inside_ = nullptr;
 
   mutable std::mutex mutex_;  // guards all below; never held while the machine works
   std::mutex turn_;           // one command at a time

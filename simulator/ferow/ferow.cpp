@@ -6,7 +6,7 @@ namespace {
 
 // Places are counted from the first byte of the answer frame, whose head the endpoint writes.
 constexpr std::size_t kHead = 16, kFirstPacket = 512;
-constexpr Byte kDelete = 8;
+constexpr DatabaseSheet kDatabases = tenDatabasesFrom(32, true);
 
 void putText(std::vector<Byte>& data, std::size_t place, std::size_t size, std::string_view text) {
   std::copy_n(text.begin(), std::min(size, text.size()), data.begin() + static_cast<std::ptrdiff_t>(place - kHead));
@@ -52,17 +52,7 @@ std::vector<Byte> SimulatedFerow::versions() const {
   std::vector<Byte> data(kFirstPacket - kHead);
   putText(data, 16, 7, state_.application);
   putText(data, 23, 8, state_.board);
-  data[31 - kHead] = static_cast<Byte>(state_.databases.size());
-  for (std::size_t i = 0; i < state_.databases.size(); ++i) {
-    const auto& database = state_.databases[i];
-    const std::size_t row = 32 + 10 * i;
-    data[row - kHead] = static_cast<Byte>(i + 1);
-    if (!database.present) continue;
-    data[row + 1 - kHead] = 0x80;
-    putText(data, row + 2, 6, database.version);
-    data[row + 8 - kHead] = database.real;
-    data[row + 9 - kHead] = database.country;
-  }
+  listDatabases(kDatabases, state_.databases, data, kHead);
   putText(data, 132, 7, state_.boot);
   putText(data, 139, 7, state_.algorithm);
   putText(data, 155, 7, state_.boot);
@@ -71,12 +61,8 @@ std::vector<Byte> SimulatedFerow::versions() const {
 
 // The program code is 0 for firmware and 0x80 for a database. 8 deletes a database.
 MachineAnswer SimulatedFerow::download(Byte program, Byte database, std::span<const Byte> image) {
-  if (program != kDelete) {
-    state_.images[program].assign(image.begin(), image.end());
-    return {};
-  }
-  if (database < 1 || database > state_.databases.size()) return {'N', "D02"};
-  state_.databases[database - 1u] = {};
+  if (program == kDeletesDatabase) return deleteDatabase(state_.databases, database);
+  state_.images[program].assign(image.begin(), image.end());
   return {};
 }
 

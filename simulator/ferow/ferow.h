@@ -1,7 +1,6 @@
 // The simulated bill checker of a recycler: versions, note databases, pictures, logs and firmware.
 #pragma once
 
-#include <array>
 #include <map>
 #include <mutex>
 #include <string>
@@ -9,18 +8,14 @@
 
 #include "platform/bytes.h"
 #include "simulator/machine.h"
+#include "simulator/units/note_databases.h"
 
 class SimulatedFerow : public Machine {
  public:
-  struct Database {
-    bool present = false;
-    std::string version = "000000";
-    bool real = true;
-    Byte country = 0;
-  };
+  using Database = HeldDatabase;
   struct State {
     std::string application = "D010305", board = "01020304", boot = "D010101", algorithm = "D010102";
-    std::array<Database, 10> databases{{{}, {}, {true, "010203", true, 2}}};
+    HeldDatabases databases = databasesAtFirst();
     std::uint16_t pictures = 1;                // of the last operation
     std::map<Byte, std::vector<Byte>> images;  // the last one downloaded for each program code
   };

@@ -11,7 +11,7 @@
 
 #include "simulator/machine.h"
 #include "simulator/marsk/answers.h"
-#include "simulator/marsk/eeprom.h"
+#include "simulator/units/module_memory.h"
 
 class SimulatedMarsk : public Machine {
  public:
@@ -91,7 +91,7 @@ class SimulatedMarsk : public Machine {
   marsk::State state_;
   int expected_ = 0;  // notes inside, as the commands and hands account for them
 
-  marsk::ModuleMemory memory_;
+  ModuleMemory memory_{kMarskMemory};
   std::map<Byte, std::vector<Byte>> images_;
   std::string log_;
 
