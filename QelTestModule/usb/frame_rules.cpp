@@ -43,21 +43,35 @@ void fillTazel(std::span<Byte> frame, const FrameHead& head) {
   frame.back() = std::accumulate(frame.begin() + 7, frame.end() - 1, Byte(0), std::bit_xor<Byte>());
 }
 
+// Checkers that take the common head of commands, but whose answers tell neither id nor code.
+constexpr FrameRules longChecker(std::string_view device, std::size_t lengthPlace) {
+  return {.device = device,
+          .fill = fillCommon,
+          .common = true,
+          .lengthPlace = lengthPlace,
+          .lengthWidth = 4,
+          .lengthLess = 9};
+}
+
 constexpr FrameRules kRules[] = {
-    {.device = "Marsk",
+    longChecker("Gorvix", 5),
+    longChecker("Kintra_Ferow", 5),
+    longChecker("Tolvar", 5),
+    longChecker("Hestle", 0),
+    longChecker("Yandro", 0),
+    {.device = "Ferow", .fill = fillCodeAndLength<3, 8>, .namesCode = true, .lengthPlace = 3},
+    {.device = "Nadrin", .fill = fillCodeAndLength<3, 8>},
+    {.device = "Bazlet", .fill = fillCodeAndLength<3, 8>},
+    {.device = "Ostrel", .fill = fillCodeAndLength<3, 6>},
+    {.device = "Harlune", .fill = fillCodeAndLength<1, 4>},
+    {.device = "Tazel", .fill = fillTazel, .lengthPlace = 6, .lengthLess = 9},
+    {.device = "",
      .fill = fillCommon,
      .common = true,
      .numbersAnswers = true,
      .namesCode = true,
      .lengthPlace = 4,
      .lengthLess = 7},
-    {.device = "Ferow", .fill = fillCodeAndLength<3, 8>, .namesCode = true, .lengthPlace = 3},
-    {.device = "Nadrin", .fill = fillCodeAndLength<3, 8>},
-    {.device = "Bazlet", .fill = fillCodeAndLength<3, 8>},
-    {.device = "Ostrel", .fill = fillCodeAndLength<3, 6>},
-    {.device = "Harlune", .fill = fillCodeAndLength<1, 4>},
-    {.device = "Tazel", .fill = fillTazel},
-    {.device = "", .fill = fillCommon, .common = true, .numbersAnswers = true, .namesCode = true},
 };
 
 }  // namespace

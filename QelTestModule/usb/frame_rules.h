@@ -24,13 +24,15 @@ struct FrameRules {
   bool numbersAnswers = false;  // an answer brings the number of its command back, in byte 7
   bool namesCode = false;       // an answer begins with the code of its command
 
-  // Where an answer tells its own length in 24 bits, and how many bytes that leaves out. Place 0: nowhere.
+  // Where an answer tells its own length, in how many bytes, and how many bytes that leaves out. Place 0: nowhere.
   std::size_t lengthPlace = 0;
+  std::size_t lengthWidth = 3;
   std::size_t lengthLess = 0;
 
   // The least that a whole answer has. One that ends before its length is cut, whatever it begins with.
   std::size_t toldLength(std::span<const Byte> answer) const {
-    return lengthPlace > 0 ? std::max(numberAt(answer, lengthPlace, 3) + lengthLess, lengthPlace + 3) : 1;
+    if (lengthPlace == 0) return 1;
+    return std::max(numberAt(answer, lengthPlace, lengthWidth) + lengthLess, lengthPlace + lengthWidth);
   }
 };
 

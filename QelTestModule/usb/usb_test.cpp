@@ -106,6 +106,21 @@ TEST(FrameRules, HeadsOfEachModel) {
   }
 }
 
+// Where others bring the number of their command back, it has part of a length: 01 for this one.
+TEST_F(Transport, AGorvixDoesNotNumberItsAnswers) {
+  UsbEndpoint gorvix(machine, kLongCheckerFraming);
+  const Plug plug(gorvix, root / "usb", {"Gorvix"});
+  attach("Gorvix");
+  until(kUsbOpened);
+  gorvix.fault({.kind = FaultKind::Silent});
+  ASSERT_EQ(write({}), 0);
+  until(kUsbSent);
+  while (gorvix.runs('V') == 0) std::this_thread::yield();
+  ASSERT_EQ(write(std::vector<Byte>(70'004)), 0);
+  until(kUsbEnded);
+  EXPECT_EQ(reply.bulkData.size(), 70'024u);
+}
+
 TEST_F(Transport, OneExchangeByteForByteAndOneMessageForEachResult) {
   Plug plug(device, root / "usb", {"qel GVorn", "Marsk"});
   EXPECT_EQ(write({}), -1) << "nothing is attached";
