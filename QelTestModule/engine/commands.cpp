@@ -110,7 +110,8 @@ int CQelTestModule_BL::DownloadBin(const std::string& file, const std::string& b
   const auto* program = downloadRowOf(row, boardName, kindName);
   const auto name = fileNameOf(file);
   const auto* command = program ? unit.store->findCommand('A', program->code, program->program) : nullptr;
-  if (!command) return refuse(formatted("has no place: the %s has no program %s %s", row.word, board, kind));
+  if (!command || !command->record->data)
+    return refuse(formatted("has no place: the %s has no program %s %s", row.word, board, kind));
   if (const auto fault = faultOfName(row, program->code, name); !fault.empty()) return refuse(fault);
   if (!isForVariant(unit, name))
     return refuse(formatted("is misnamed: this %s takes only files with %s in their name", row.word, row.variantFile));
@@ -118,7 +119,7 @@ int CQelTestModule_BL::DownloadBin(const std::string& file, const std::string& b
   std::unique_lock filling(filling_);
   command->record->clear();
   if (program->told) fill(command->bytes(), row.downloadFill, program->program, image->size());
-  row.store->image(*unit.store, program->code) = std::move(*image);
+  *command->record->data = std::move(*image);
   if (send(number, {'A', program->code, program->program, row.downloadSC1}, std::move(filling))) return kDownloadSent;
   return queued_ ? refuse("can't be put into a command") : kDownloadUnanswered;
 }

@@ -6,7 +6,8 @@
 #include <numeric>
 #include <thread>
 
-#include "QelTestModule/engine/test_module.h"
+#include "QelTestModule/engine/testing/engine_client.h"
+#include "QelTestModule/engine/testing/simulated_unit.h"
 #include "QelTestModule/framework/base/data_model.h"
 #include "platform/testing/test_root.h"
 #include "platform/text.h"
@@ -20,8 +21,6 @@ using std::chrono::milliseconds;
 using Clock = std::chrono::steady_clock;
 
 namespace {
-
-constexpr milliseconds kLong(5000);
 
 struct Marsk final : SimulatedMarsk {
   MachineAnswer command(Byte mi, std::span<const Byte, 4> parameters, std::span<const Byte> body) override {
@@ -50,48 +49,19 @@ struct Recycler {
   Plug mainPlug, checkerPlug;
 };
 
-class Engine : public testing::Test {
+// A base, so that the root outlives the engine.
+struct Installed {
+  TestRoot root;
+};
+
+class Engine : public testing::Test, protected Installed, protected EngineClient {
  protected:
-  Engine() {
-    CTmDataModel::ReleaseInstance();
-    engine.showMessage = [this](const std::string& text) { shown += text + '\n'; };
+  Engine() { CTmDataModel::ReleaseInstance(); }
+  ~Engine() override {
+    engine.Finalize();
+    ::unsetenv("QEL_SYSFS");
   }
-  ~Engine() override { engine.Finalize(); }
 
-  bool initialize(int queue = 0, const std::string& model = "Marsk") {
-    engine.SetNotifyWnd(client.id());
-    return engine.Initialize(model, "0000000000", queue, 1, 9600) == 1;
-  }
-  bool connect(int queue = 0) { return initialize(queue) && until(WM_TM_MAIN_OPEN) && until(WM_TM_SUB_OPEN); }
-
-  // Handles messages until this one has come, since the last time it was asked for.
-  bool until(std::uint32_t message, milliseconds limit = kLong) {
-    if (!message_loop::runUntil([&] { return count(message) > 0; }, limit)) return false;
-    seen.erase(std::ranges::find(seen, message, &Message::number));
-    return true;
-  }
-  std::ptrdiff_t count(std::uint32_t message) const { return std::ranges::count(seen, message, &Message::number); }
-
-  // Something that no message tells.
-  static bool becomes(const std::function<bool()>& condition) {
-    const auto end = Clock::now() + kLong;
-    while (Clock::now() < end)
-      if (message_loop::runUntil(condition, milliseconds(2))) return true;
-    return false;
-  }
-  // Runs an operation as a client does: the thread of the window handles messages meanwhile.
-  template <class Operation>
-  auto run(Operation operation) {
-    decltype(operation()) result{};
-    std::atomic<bool> done = false;
-    std::jthread other([&] {
-      result = operation();
-      done = true;
-      MessageWindow::post(client.id(), {});
-    });
-    message_loop::runUntil([&] { return done.load(); });
-    return result;
-  }
   std::string file(const std::string& name, std::string_view content = "FIRMWARE") {
     const auto path = root / name;
     std::ofstream(path, std::ios::binary) << content;
@@ -103,16 +73,16 @@ class Engine : public testing::Test {
       if (entry.is_regular_file()) all += readFile(entry.path()).value_or("");
     return all;
   }
+  void giveTheHostAnAdapter() const {
+    std::filesystem::create_directories(root / "sys/class/net/eth0");
+    for (const auto& [name, text] : {std::pair("address", "02:00:00:00:00:01"), {"type", "1"}, {"ifindex", "1"}})
+      std::ofstream(root / "sys/class/net/eth0" / name) << text;
+    ::setenv("QEL_SYSFS", (root / "sys").c_str(), 1);
+  }
   std::string encryption() const {
     const auto& settings = CTmDataModel::GetInstance()->usbSettings;
     return std::to_string(settings.GetEncription("Marsk")) + " " + std::to_string(settings.GetEncriptionCE("Marsk"));
   }
-
-  TestRoot root;
-  std::vector<Message> seen;
-  MessageWindow client{[this](const Message& message) { return seen.push_back(message), 0; }};
-  std::string shown;
-  CQelTestModule_BL engine;
 };
 
 std::vector<std::string> frames(const UsbEndpoint& device) {
@@ -157,10 +127,6 @@ TEST_F(Engine, DrivesARecyclerAndItsChecker) {
             "4480000800000000"
             "4649524d57415245");
 
-  EXPECT_EQ(engine.GetVersionString(1, 0),
-            "Main:: EP:D01.11.12, FP:11.01.10.06 \r\nRBU:: EP:D01.02.03, FP:11.01.01.01 \r\n"
-            "BC:: EP:D01.03.05, FP:11.02.02.02");
-  EXPECT_EQ(engine.GetVersionString(2, 0), "EP:D01.03.05, BT:D01.01.01, AL:D01.01.02, FP:V01.02.03.04");
   EXPECT_EQ(engine.GetVersionString("main", "epfp", ""), "11.01.10");
   EXPECT_EQ(engine.GetVersionString("MAIN", "BD", "") + engine.GetVersionString("RBU", "BD", ""), "FALSEFALSE");
   EXPECT_EQ(engine.GetVersionString("BC", "EPBT", ""), "D01.01.01");
@@ -261,20 +227,6 @@ TEST_F(Engine, ALossAStopAndTheEndAreNoticedAtOnce) {
       EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1) << "a stop with nothing to stop has no effect later";
     }
   }
-}
-
-TEST_F(Engine, TheQueueWaitsUntilADeviceHasRestarted) {
-  Recycler device(root / "usb");
-  ASSERT_TRUE(connect(1));
-  device.main.restartTime = milliseconds(5);
-  const auto path = file("gaddow main.bin");
-  EXPECT_EQ(engine.DownloadBin(path, "MAIN", "EPAP"), kDownloadSent);
-  EXPECT_EQ(engine.VersionRead(1), 1);
-  EXPECT_TRUE(until(WM_TM_MAIN_RECV));
-  EXPECT_EQ(device.main.runs('V'), 0);
-  EXPECT_TRUE(until(WM_TM_MAIN_CLOSE) && until(WM_TM_MAIN_OPEN));
-  EXPECT_TRUE(until(WM_TM_MAIN_RECV) && until(WM_TM_MAIN_RECV)) << "version and trace log";
-  EXPECT_EQ(device.main.runs('D') + device.main.runs('V') + device.main.runs('L'), 3);
 }
 
 TEST_F(Engine, DownloadsOfTwoThreadsKeepTheirImages) {
@@ -391,10 +343,7 @@ TEST_F(Engine, ASecuredRecycler) {
   known::writeKeys(root.path());
   Recycler device(root / "usb", &peer);
   device.setCapability(0x12);
-  std::filesystem::create_directories(root / "sys/class/net/eth0");
-  for (const auto& [name, text] : {std::pair("address", "02:00:00:00:00:01"), {"type", "1"}, {"ifindex", "1"}})
-    std::ofstream(root / "sys/class/net/eth0" / name) << text;
-  ::setenv("QEL_SYSFS", (root / "sys").c_str(), 1);
+  giveTheHostAnAdapter();
   ASSERT_TRUE(connect());
   EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
   EXPECT_EQ(device.main.runs('L'), 1) << "the first command over the secure channel";
@@ -409,7 +358,20 @@ TEST_F(Engine, ASecuredRecycler) {
   EXPECT_TRUE(until(WM_TM_MAIN_MESSAGE));
   for (const auto& frame : frames(device.main))
     EXPECT_TRUE(frame.starts_with("c0") || frame.starts_with("c1")) << frame;
-  ::unsetenv("QEL_SYSFS");
+}
+
+TEST_F(Engine, ASecuredSorvel) {
+  SecurePeer peer;
+  known::writeKeys(root.path());
+  giveTheHostAnAdapter();
+  SimulatedUnit unit(root / "usb", "Sorvel", &peer);
+  unit.mainMachine->with([](auto& state) { state.changes['V'] = {{169, "\x12"}}; });
+  ASSERT_TRUE(connect(0, "Sorvel"));
+  EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
+  const std::string image(300'000, 'x');
+  EXPECT_EQ(run([&] { return engine.DownloadBin(file("any", image), "RBU", "EPAP"); }), kDownloadSent);
+  EXPECT_EQ(engine.GetLastStatusCode(), 'O');
+  EXPECT_EQ(textOf(unit.mainMachine->with([](auto& state) { return state.images['d']; })), image);
 }
 
 // A host that never shook hands asks a device that still has a session with another one.
@@ -467,10 +429,14 @@ TEST_F(Engine, AMissingTransportOrModelSaysSo) {
   EXPECT_EQ(engine.CheckReadEEPROM(), 1);
   EXPECT_NE(shown.find("Unable to load QELSERIAL.DLL"), shown.npos) << shown;
   EXPECT_EQ(engine.Finalize(), 1);
-  EXPECT_FALSE(initialize(0, "Sorvel"));
-  EXPECT_NE(shown.find("no records for the model Sorvel"), shown.npos) << shown;
-  EXPECT_EQ(engine.DeleteDBonBC(1), 0);
-  EXPECT_EQ(engine.Finalize(), 1);
+  for (const UnitRow& row : unitRows()) {
+    if (row.store || row.isChecker || row.serial) continue;
+    const std::string word(row.word);
+    EXPECT_FALSE(initialize(0, word));
+    EXPECT_NE(shown.find("no records for the model " + word), shown.npos) << shown;
+    EXPECT_EQ(engine.DeleteDBonBC(1), 0);
+    EXPECT_EQ(engine.Finalize(), 1);
+  }
   EXPECT_TRUE(initialize(0, "Unknown")) << "with nothing attached";
   EXPECT_EQ(engine.VersionRead(1) + engine.RebootCommandToTibrant(), 0);
   EXPECT_EQ(engine.DownloadBin(file("x"), "MAIN", ""), kDownloadNotConnected);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "QelTestModule/engine/stores/checker_stores.h"
+#include "QelTestModule/engine/stores/recycler_stores.h"
 #include "platform/text.h"
 
 namespace {
@@ -124,6 +126,7 @@ constexpr auto kUnits = [] {
   auto sorvel = recycler("Sorvel", "Gorvix", kSorvelVersions, &kSorvelEeprom);
   sorvel.checkerRestarts = true;
   sorvel.encryption.capability = 169;
+  sorvel.store = &kSorvelStore;
 
   auto kintra = recycler("Kintra", "Kintra_Ferow", kKintraVersions, &kKintraEeprom);
   kintra.checkerRestarts = true;
@@ -183,6 +186,11 @@ constexpr auto kUnits = [] {
   zendar.encryption.textPlace = 220;
   zendar.downloads = kZendar;
 
+  auto gorvix = billChecker("Gorvix", kGorvixVersions);
+  gorvix.store = &kGorvixStore;
+  auto kintraFerow = gorvix;
+  kintraFerow.word = "Kintra_Ferow";
+
   auto ferow = billChecker("Ferow", kFerowVersions);
   ferow.downloadFill = kFerowImage;
   ferow.databases = databasesFrom(32, 1);
@@ -232,8 +240,8 @@ constexpr auto kUnits = [] {
                                  zendar,
                                  serialDispenser("Fandor"),
                                  serialDispenser("Ruskel"),
-                                 billChecker("Gorvix", kGorvixVersions),
-                                 billChecker("Kintra_Ferow", kGorvixVersions),
+                                 gorvix,
+                                 kintraFerow,
                                  billChecker("Hestle", kHestleVersions),
                                  ferow,
                                  nadrin,

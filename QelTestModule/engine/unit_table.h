@@ -13,13 +13,6 @@
 #include "QelTestModule/engine/version_table.h"
 #include "platform/bytes.h"
 
-struct CommandKey {
-  Byte CtrlMI = 0;  // class: 'A' is a command with bulk data
-  Byte BulkMI = 0;  // code
-  Byte SC0 = 0;     // chooses among records of a code
-  Byte SC1 = 0;
-};
-
 constexpr Byte kSealed = 0xEE;  // first byte of an answer that came enciphered
 
 struct CodeAndType {

@@ -2,17 +2,16 @@
 #pragma once
 
 #include <memory>
-#include <vector>
 
+#include "QelTestModule/engine/stores/saved_records.h"
 #include "QelTestModule/framework/base/protocol/device_log.h"
 #include "QelTestModule/framework/base/protocol/reply_rule.h"
 
 struct StoreRow {
   ReplyRule reply;
-  CommandStore& (*create)();
+  SavedSet saved;
+  CommandStore& (*create)();    // the existing one, if there is one
+  CommandStore* (*instance)();  // null when there is none
   void (*release)();
   std::unique_ptr<DeviceLog> (*makeLog)();
-  std::vector<Byte>& (*image)(CommandStore& store, Byte code);  // of the download command with this code
 };
-
-extern const StoreRow kMarskStore, kFerowStore;

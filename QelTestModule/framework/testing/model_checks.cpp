@@ -88,7 +88,8 @@ void expectCommandsComeBack(CommandStore& store) {
   }
 }
 
-void expectAnyFrame(CommandStore& store, std::size_t statusPlace, std::initializer_list<std::size_t> sizes) {
+void expectAnyFrame(CommandStore& store, std::size_t statusPlace, std::initializer_list<std::size_t> sizes,
+                    std::size_t absent) {
   for (const std::size_t size : sizes) {
     for (const Byte value : {0x00, 0x01, 0x7F, 0x80, 0xFF}) {
       std::vector<Byte> frame(size, value);
@@ -98,7 +99,7 @@ void expectAnyFrame(CommandStore& store, std::size_t statusPlace, std::initializ
         for (const Byte type : row.types.empty() ? std::vector<Byte>{0, 1, 7} : row.types) {
           CDeSerializer from(frame.data(), static_cast<int>(size));
           store.Parse_Recv(&from, static_cast<Byte>(row.group), static_cast<Byte>(row.code), type);
-          EXPECT_LE(row.bytes().size(), size);
+          EXPECT_LE(row.bytes().size(), size + absent);
         }
       }
     }

@@ -26,8 +26,9 @@ Sizes answerSizes(CommandStore& store, std::initializer_list<Codes> keys);
 void expectCommandsComeBack(CommandStore& store);
 
 // Frames of many sizes, each full of one value, under every key of the answers: a result and nothing else, also when
-// the status tells of success.
-void expectAnyFrame(CommandStore& store, std::size_t statusPlace, std::initializer_list<std::size_t> sizes);
+// the status tells of success. `absent` is the most bytes that a record has in memory and not on the wire.
+void expectAnyFrame(CommandStore& store, std::size_t statusPlace, std::initializer_list<std::size_t> sizes,
+                    std::size_t absent = 0);
 
 // So many keys, each with a value of its own, come back from a file; a folder in the file's place is a failure.
 void expectSettingsComeBack(ModelSettings& settings, std::size_t keys);

@@ -69,7 +69,6 @@ int CommandStore::write(const Row& row, ISerializer* to, Byte type, int layout) 
 
 int CommandStore::read(const Row& row, IDeSerializer* from, Byte type, int layout) {
   if (!from) return 0;
-  row.record->clear();
   Wire wire(*from, type, layout);
   row.record->fields(wire);
   row.record->size = std::max(row.record->size, wire.image());
@@ -84,12 +83,15 @@ int CommandStore::writeCommand(ISerializer* to, Byte group, Byte code, Byte type
 
 int CommandStore::readCommand(IDeSerializer* from, Byte group, Byte code, Byte type, int layout) {
   const Row* row = find(commands_, group, code, type, layout);
-  return !row || !row->sent || read(*row, from, type, layout);
+  if (!row || !row->sent) return 1;
+  if (from) row->record->clear();
+  return read(*row, from, type, layout);
 }
 
 int CommandStore::readAnswer(IDeSerializer* from, Byte group, Byte code, Byte type, int layout) {
   const Row* row = findAnswer(group, code, type, layout);
   if (!row) return 1;
+  if (!continues(*row) && from) row->record->clear();
   row->record->size = 0;
   return read(*row, from, type, layout) && decoded(*row, *from);
 }
@@ -117,6 +119,8 @@ void CommandStore::forgetAnswer(Byte group, Byte code, Byte type) {
   row->record->clear();
   row->record->size = 0;
 }
+
+bool CommandStore::continues(const Row&) { return false; }
 
 int CommandStore::decoded(const Row&, IDeSerializer&) { return 1; }
 

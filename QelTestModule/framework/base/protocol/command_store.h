@@ -17,6 +17,7 @@
 #pragma once
 
 #include <atomic>
+#include <concepts>
 #include <initializer_list>
 #include <memory>
 #include <span>
@@ -25,6 +26,13 @@
 #include <vector>
 
 #include "QelTestModule/framework/base/protocol/wire.h"
+
+struct CommandKey {
+  Byte CtrlMI = 0;  // class: 'A' is a command with bulk data
+  Byte BulkMI = 0;  // code
+  Byte SC0 = 0;     // chooses among records of a code
+  Byte SC1 = 0;
+};
 
 // A record of any type, as a store keeps it. Members with the names below are found by themselves.
 class StoredRecord {
@@ -43,6 +51,8 @@ class StoredRecord {
   void* common = nullptr;
   void* sensor = nullptr;
   void* initSet = nullptr;
+  void* foot = nullptr;
+  std::vector<Byte>* data = nullptr;  // the image of a download
 
   template <class Record>
   void is(Record& record) {
@@ -53,6 +63,8 @@ class StoredRecord {
     if constexpr (requires { record.common; }) common = &record.common;
     if constexpr (requires { record.sensor; }) sensor = &record.sensor;
     if constexpr (requires { record.initSet; }) initSet = &record.initSet;
+    if constexpr (requires { record.foot; }) foot = &record.foot;
+    if constexpr (requires { requires std::same_as<decltype(record.data), std::vector<Byte>>; }) data = &record.data;
   }
 };
 
@@ -134,6 +146,8 @@ class CommandStore {
   int readCommand(IDeSerializer* from, Byte group, Byte code, Byte type, int layout);
   int readAnswer(IDeSerializer* from, Byte group, Byte code, Byte type, int layout);
 
+  // Before an answer is read. True: it adds to what its record holds, which is not cleared.
+  virtual bool continues(const Row& answer);
   // After an answer was read whole; `rest` stands behind it. The result is that of Parse_Recv.
   virtual int decoded(const Row& answer, IDeSerializer& rest);
 

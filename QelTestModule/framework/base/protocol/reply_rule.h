@@ -1,6 +1,7 @@
 // Where the answers of a model have their status and error code.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -12,6 +13,10 @@ struct ReplyRule {
   std::string_view letter;               // in front of the error code
   bool silentWhenGood = false;           // a good answer has no error code, whatever stands there
   std::string_view controlClasses = {};  // whose answers have a status, in byte 1
+
+  // For what no column can say. Where they give nothing, the columns decide.
+  std::optional<Byte> (*statusOf)(const CommandStore& store, const CommandKey& key) = nullptr;
+  std::optional<std::string> (*errorOf)(const CommandStore& store, const CommandKey& key) = nullptr;
 };
 
 // Of the last answer to a command: 0, or an empty text, without one.

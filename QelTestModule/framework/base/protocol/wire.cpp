@@ -11,13 +11,16 @@ void Wire::block(void* data, std::int64_t size) {
     state_ = State::Failed;
     return;
   }
-  if (!imageEnd_ || imageEnd_ == data) {
-    image_ += static_cast<std::size_t>(moved);
-    imageEnd_ = static_cast<const Byte*>(data) + moved;
-  }
+  extendImage(data, static_cast<std::size_t>(moved));
   if (!reading()) return;
   left_ -= moved;
   if (moved < size) state_ = State::Failed;  // what came is kept: a short answer shows its status
+}
+
+void Wire::extendImage(const void* data, std::size_t size) {
+  if (imageEnd_ && imageEnd_ != data) return;
+  image_ += size;
+  imageEnd_ = static_cast<const Byte*>(data) + size;
 }
 
 void Wire::drop(std::int64_t size) {

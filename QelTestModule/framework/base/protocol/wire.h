@@ -70,7 +70,7 @@ class Wire {
   bool reading() const { return from_ != nullptr; }
   bool ok() const { return state_ != State::Failed; }
   std::int64_t left() const { return left_; }   // bytes still to be read
-  std::size_t image() const { return image_; }  // bytes at the record's start that lie in memory as on the wire
+  std::size_t image() const { return image_; }  // bytes at the record's start that were moved, or are absent
 
   template <class... Field>
   void operator()(Field&... field) {
@@ -141,6 +141,12 @@ class Wire {
     forgive();
   }
 
+  // A member that lies in the record but not on the wire. It stays as it is, and the image goes on behind it.
+  template <Fixed Field>
+  void absent(Field& field) {
+    if (open()) extendImage(&field, sizeof field);
+  }
+
   // These three work on reading only.
   void drop(std::int64_t size);  // bytes that no field keeps
   void gate(bool isOpen) {       // closed: the record ends here, and is good
@@ -155,6 +161,7 @@ class Wire {
 
   bool open() const { return state_ == State::Open; }
   void forgive();  // parts that need not be there have ended early
+  void extendImage(const void* data, std::size_t size);
 
   template <class Field>
   void move(Field& field) {

@@ -1,0 +1,81 @@
+// The last commands and answers of a model, for the engine and its clients. There is one store of each model at most;
+// clients reach it between `Initialize` and `Finalize` of the engine. It has no lock.
+//
+// A store is its model's records and a row, which the source of its family defines:
+//
+//   extern const StoreRow kPelvoStore;
+//   class CQelPelvo_DataStore : public CommonHeadStore<CQelPelvo_DataStore, CQelPelvo_Data, kPelvoStore> {};
+//
+//   constexpr StoreRow kPelvoStore = storeRow<CQelPelvo_DataStore, CQelPelvo_Log>(kReply, {"Pelvo", kPelvoSaved});
+//
+// Getters take class, code and type of a command. They give null, 0 or an empty text when the key has no such part.
+#pragma once
+
+#include <string>
+
+#include "QelTestModule/engine/stores/store_row.h"
+#include "QelTestModule/framework/base/codec/frame_heads.h"
+
+template <class Self, class Data, const StoreRow& row>
+class DataStore : public Data {
+ public:
+  static Self* CreateInstance() { return static_cast<Self*>(&row.create()); }  // the existing one, if there is one
+  static Self* GetInstance() { return static_cast<Self*>(row.instance()); }    // null when there is none
+  static void ReleaseInstance() { row.release(); }                             // frees all records
+
+  // The commands of the row's list, each in a file of the save folder. 1 when none failed.
+  int SaveSendData() { return saveRecords(*this, row.saved, saveFolder()); }
+  int LoadSendData() { return loadRecords(*this, row.saved, saveFolder()); }
+
+ protected:
+  // As the engine reads them.
+  Byte status(const CommandKey& key) const { return statusOf(row.reply, *this, key.CtrlMI, key.BulkMI, key.SC0); }
+  std::string error(const CommandKey& key) const {
+    return errorCodeOf(row.reply, *this, key.CtrlMI, key.BulkMI, key.SC0);
+  }
+
+  // What lies at a place in the record of a command or an answer of class 'A'.
+  template <class Part>
+  Part* inCommand(const CommandKey& key, std::size_t place = 0) const {
+    return key.CtrlMI == 'A' ? in<Part>(this->findCommand(key.CtrlMI, key.BulkMI, key.SC0), place) : nullptr;
+  }
+  template <class Part>
+  Part* inAnswer(const CommandKey& key, std::size_t place = 0) const {
+    return key.CtrlMI == 'A' ? in<Part>(this->findAnswer(key.CtrlMI, key.BulkMI, key.SC0), place) : nullptr;
+  }
+  // The record of any other class.
+  template <class Head>
+  Head* controlRequest(const CommandKey& key) const {
+    return key.CtrlMI != 'A' ? in<Head>(this->findCommand(key.CtrlMI, key.BulkMI, key.SC0), 0) : nullptr;
+  }
+  template <class Head>
+  Head* controlAnswer(const CommandKey& key) const {
+    return key.CtrlMI != 'A' ? in<Head>(this->findAnswer(key.CtrlMI, key.BulkMI, key.SC0), 0) : nullptr;
+  }
+
+ private:
+  template <class Part>
+  static Part* in(const CommandStore::Row* found, std::size_t place) {
+    return found ? reinterpret_cast<Part*>(found->record->start + place) : nullptr;
+  }
+};
+
+// The store of a model whose frames begin with the common heads.
+template <class Self, class Data, const StoreRow& row>
+class CommonHeadStore : public CTmDataStore, public DataStore<Self, Data, row> {
+ public:
+  TM_CTRL_SEND_HEAD* GetCtrlSendHead(Byte CtrlMI, Byte BulkMI, Byte SC0) override {
+    return this->template controlRequest<TM_CTRL_SEND_HEAD>({CtrlMI, BulkMI, SC0});
+  }
+  TM_CTRL_RECV_HEAD* GetCtrlRecvHead(Byte CtrlMI, Byte BulkMI, Byte SC0) override {
+    return this->template controlAnswer<TM_CTRL_RECV_HEAD>({CtrlMI, BulkMI, SC0});
+  }
+  TM_BULK_SEND_HEAD* GetBulkSendHead(Byte CtrlMI, Byte BulkMI, Byte SC0) override {
+    return this->template inCommand<TM_BULK_SEND_HEAD>({CtrlMI, BulkMI, SC0});
+  }
+  TM_BULK_RECV_HEAD* GetBulkRecvHead(Byte CtrlMI, Byte BulkMI, Byte SC0) override {
+    return this->template inAnswer<TM_BULK_RECV_HEAD>({CtrlMI, BulkMI, SC0});
+  }
+  Byte GetStatusCode(Byte CtrlMI, Byte BulkMI, Byte SC0) override { return this->status({CtrlMI, BulkMI, SC0}); }
+  std::string GetErrorCode(Byte CtrlMI, Byte BulkMI, Byte SC0) override { return this->error({CtrlMI, BulkMI, SC0}); }
+};
