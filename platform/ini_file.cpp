@@ -175,8 +175,9 @@ std::error_code IniFile::update(const std::filesystem::path& file, const std::fu
   std::error_code error;
   std::filesystem::create_directories(folder, error);
   if (error) return error;
-  // The file itself is replaced, so the lock is on its folder. It is freed when its holder dies.
-  Descriptor lock(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  // The file itself is replaced, so the lock lies beside it. Whoever can open a file can lock it, and could then stop
+  // all writers: only its owner may. It is freed when its holder dies.
+  Descriptor lock(::open((file.string() + ".lock").c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
   while (lock && ::flock(lock.get(), LOCK_EX) != 0)
     if (errno != EINTR) return {errno, std::generic_category()};
   if (!lock) return {errno, std::generic_category()};

@@ -39,7 +39,7 @@ class IniFile {
 
   std::string text() const;
 
-  // Locks the folder, reads the file again, lets `change` work on it and replaces the file, so that writers
+  // Locks FILE.lock, reads the file again, lets `change` work on it and replaces the file, so that writers
   // in several processes lose nothing. `change` gives false to leave the file as it is; then the result is
   // an invalid_argument error. A change that changes nothing writes nothing.
   static std::error_code update(const std::filesystem::path& file, const std::function<bool(IniFile&)>& change,

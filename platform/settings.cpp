@@ -3,6 +3,8 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
+#include <algorithm>
+#include <cerrno>
 #include <map>
 
 #include "platform/bytes.h"
@@ -70,8 +72,23 @@ std::vector<IniFile::Entry> Settings::entries(std::string_view key) const { retu
 bool Settings::hasKey(std::string_view key) const { return current()->hasSection(key); }
 std::vector<std::string> Settings::keys() const { return current()->sections(); }
 
+// A file that was made by hand loses the rights of group and others before anything is written into it.
+std::error_code Settings::update(const std::function<bool(IniFile&)>& change) {
+  struct stat status{};
+  if (::stat(file_.c_str(), &status) == 0 && status.st_mode & (S_IRWXG | S_IRWXO) &&
+      ::chmod(file_.c_str(), status.st_mode & S_IRWXU) != 0)
+    return {errno, std::generic_category()};
+  return IniFile::update(file_, change, kOwnerOnly);
+}
+
+std::error_code Settings::setTexts(std::string_view key, std::span<const IniFile::Entry> values) {
+  return update([&](IniFile& ini) {
+    return std::ranges::all_of(values, [&](const auto& value) { return ini.set(key, value.first, value.second); });
+  });
+}
+
 std::error_code Settings::setText(std::string_view key, std::string_view name, std::string_view value) {
-  return IniFile::update(file_, [&](IniFile& ini) { return ini.set(key, name, value); }, kOwnerOnly);
+  return update([&](IniFile& ini) { return ini.set(key, name, value); });
 }
 
 std::error_code Settings::setNumber(std::string_view key, std::string_view name, std::int64_t value) {
@@ -83,5 +100,5 @@ std::error_code Settings::setBinary(std::string_view key, std::string_view name,
 }
 
 std::error_code Settings::remove(std::string_view key, std::string_view name) {
-  return IniFile::update(file_, [&](IniFile& ini) { return ini.remove(key, name); }, kOwnerOnly);
+  return update([&](IniFile& ini) { return ini.remove(key, name); });
 }

@@ -1,7 +1,9 @@
 #include "platform/settings.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/file.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -72,7 +74,20 @@ TEST(Settings, ProcessesLoseNothingAndAKillLeavesAWholeFile) {
     for (const auto& [name, value] : entries) ASSERT_EQ(name.substr(1), value);
   }
   Settings(root / "settings.ini").setNumber("K", "last", 1);
-  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root.path()), {}), 2) << "settings and USB folder";
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root.path()), {}), 3) << "settings, lock, USB folder";
+}
+
+TEST(Settings, OthersCanNeitherReadThemNorStopAWriter) {
+  namespace fs = std::filesystem;
+  TestRoot root;
+  std::ofstream(root / "settings.ini") << "[K]\n";
+  fs::permissions(root / "settings.ini", fs::perms(0644));
+  const Descriptor folder(::open(root.path().c_str(), O_RDONLY));
+  ASSERT_EQ(::flock(folder.get(), LOCK_EX), 0);  // as anybody may who can read it
+
+  EXPECT_FALSE(Settings(root / "settings.ini").setText("K", "KeyManagement", "secret"));
+  for (const char* name : {"settings.ini", "settings.ini.lock"})
+    EXPECT_EQ(fs::status(root / name).permissions(), fs::perms(0600)) << name;
 }
 
 TEST(Trace, OneLineWithSixFieldsAndNoHarmWithoutAFolder) {

@@ -15,8 +15,9 @@ void ErrorCodes::publish(int category, std::string_view code, std::string_view d
 }
 
 void ErrorCodes::store(std::string_view code) const {
-  Qel_SetRegStringValue(keys::kErrorCode, cdmName_, code);
-  if (!sameText(cimName_, cdmName_)) Qel_SetRegStringValue(keys::kErrorCode, cimName_, code);
+  std::vector<RegValue> values{RegValue(cdmName_, code)};
+  if (!sameText(cimName_, cdmName_)) values.emplace_back(cimName_, code);
+  Qel_SetRegStringValues(keys::kErrorCode, values);
 }
 
 std::string ErrorCodes::stored() const {

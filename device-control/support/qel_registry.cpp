@@ -79,8 +79,15 @@ int Qel_SetRegIntValue(std::string_view key, std::string_view name, int value, S
 }
 
 int Qel_SetRegStringValue(std::string_view key, std::string_view name, std::string_view value, SourceLocation caller) {
-  const Access access{"Qel_SetRegStringValue", key, name, caller};
-  return access.written(settings().setText(key, name, value), " \tszValue = ", shown(name, value));
+  const RegValue one(name, value);
+  return Qel_SetRegStringValues(key, {&one, 1}, caller);
+}
+
+int Qel_SetRegStringValues(std::string_view key, std::span<const RegValue> values, SourceLocation caller) {
+  const auto error = settings().setTexts(key, values);
+  for (const auto& [name, value] : values)
+    Access{"Qel_SetRegStringValue", key, name, caller}.written(error, " \tszValue = ", shown(name, value));
+  return !error;
 }
 
 int Qel_GetRegIntValue(std::string_view key, std::string_view name, int otherwise, bool writeDefault,

@@ -10,6 +10,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 using SourceLocation = std::source_location;
@@ -23,6 +24,10 @@ int Qel_SetRegIntValue(std::string_view key, std::string_view name, int value,
                        SourceLocation caller = SourceLocation::current());
 int Qel_SetRegStringValue(std::string_view key, std::string_view name, std::string_view value,
                           SourceLocation caller = SourceLocation::current());
+// Values of one key that change together: the file is replaced once, with all of them or with none.
+using RegValue = std::pair<std::string, std::string>;  // name and text
+int Qel_SetRegStringValues(std::string_view key, std::span<const RegValue> values,
+                           SourceLocation caller = SourceLocation::current());
 
 // The value, or the default; `writeDefault` also stores the default when there was no value.
 int Qel_GetRegIntValue(std::string_view key, std::string_view name, int otherwise, bool writeDefault,

@@ -35,6 +35,8 @@ class Program {
   Program(const Program&) = delete;
   Program& operator=(const Program&) = delete;
 
+  pid_t id() const { return process_; }
+
   // Waits for its end; -1 when it didn't run, or was ended by a signal.
   int exitCode() {
     if (process_ <= 0) return -1;
