@@ -68,6 +68,8 @@ std::optional<std::string> tellMarsk(SimulatedMarsk& machine, const Words& words
   if (what == "take-notes") return std::to_string(machine.takeNotes());
   if (what == "drop-note")
     machine.dropNote();
+  else if (what == "lose-power")
+    machine.with([](marsk::State& state) { state.initialised = false; });
   else if (what == "reject-next")
     machine.rejectNext(number(words, 1), words.size() > 2 ? unit(words, 2) : 0);
   else if (what == "jam-after")

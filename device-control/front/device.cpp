@@ -113,6 +113,7 @@ void CQelVornDev::configureCashUnits() {
   const int result = recycler_->ConfigureCashUnit(false);
   view_.setConfigured();
   if (view_.refresh().status.device == kDeviceOffline) view_.expectConfiguration();  // it has left again meanwhile
+  position_.reviewAfterConfiguration();
   if (result == 0 && serialNumber_.empty()) publishSerialNumbers();
   publishBCSerialNo();
 }

@@ -14,6 +14,27 @@ bool isReadable(const JsonIn& in, Input& input) {
   return wrong.empty();
 }
 
+// While a command runs the device may be shown as busy. However the command ends, that ends too, and its events go out
+// before its answer.
+class BusyScope {
+ public:
+  BusyScope(EventQueue& events, const DeviceView& view, bool shown) : events_(events), view_(view) {
+    if (!shown) return;
+    events_.beginBusy(view_.now().status.device);
+    events_.post();
+  }
+  ~BusyScope() {
+    events_.endBusy(view_.now().status.device);
+    events_.post();
+  }
+  BusyScope(const BusyScope&) = delete;
+  BusyScope& operator=(const BusyScope&) = delete;
+
+ private:
+  EventQueue& events_;
+  const DeviceView& view_;
+};
+
 }  // namespace
 
 struct Dispatch {
@@ -168,10 +189,7 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
     events_.post();
     return xfs::kHardwareError;
   }
-  if (options_.IsUseDeviceStatusBusy()) {
-    events_.beginBusy(before.status.device);
-    events_.post();
-  }
+  const BusyScope busy(events_, view_, options_.IsUseDeviceStatusBusy());
   if (row) TraceNormal(kTag, "call %s", row->name);
   ServiceReply answer = row && row->handler ? row->handler(*this, in) : ServiceReply(xfs::kUnsupportedCommand);
   if (command != xfs::kCdmDenominate) view_.refresh();
@@ -186,8 +204,6 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
     FireErrorEvents(answer.result);
     if (answer.result == -100) answer.result = xfs::kHardwareError;
   }
-  events_.endBusy(view_.now().status.device);
-  events_.post();
   TraceNormal(kTag, "return %d", answer.result);
   return answer;
 }

@@ -1,11 +1,14 @@
 // The whole way: a program of the terminal, QelVorn, the communication library, and the simulated Marsk on its bus.
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <optional>
 #include <thread>
 
 #include "device-control/front/testing/terminal.h"
 #include "device-control/recycler/testing/marsk_settings.h"
 #include "device-control/recycler/testing/simulated_bus.h"
+#include "platform/testing/replacements.h"
 #include "platform/testing/test_root.h"
 
 using Json = ServiceClient::Json;
@@ -20,10 +23,24 @@ struct Installation {
 struct QelVorn : Installation, testing::Test {
   SimulatedBus bus;
   std::string there = bus.tell("heal");
-  Program service{Program::folder() / "QelVorn", {"SERVICE:Test"}};
-  Terminal terminal = Terminal::connected("Test");
-  QelVorn() { EXPECT_EQ(terminal.open(), 0); }
+  std::optional<Program> service;
+  Terminal terminal;
+  QelVorn() { start(); }
 
+  // One that runs is killed first.
+  void start() {
+    if (service) service->end(SIGKILL);
+    service.emplace(Program::folder() / "QelVorn", std::vector<std::string>{"SERVICE:Test"});
+    terminal = Terminal::connected("Test");
+    EXPECT_EQ(terminal.open(), 0);
+  }
+  static Json payout(int amount) {
+    return {{"usMixNumber", 1}, {"bPresent", true}, {"lpDenomination", {{"cCurrencyID", "USD"}, {"ulAmount", amount}}}};
+  }
+  Json lastPayout() { return terminal.ask(309, {{"fwPosition", 0}}); }
+  void awaitDevice(int state) {
+    EXPECT_TRUE(soon([&] { return terminal.ask(301)["fwDevice"] == state; }));
+  }
   Json slot() { return terminal.ask(301)["lppPositions"][0]; }
   template <class Condition>
   static bool soon(const Condition& condition) {
@@ -73,7 +90,7 @@ TEST_F(QelVorn, GivesTheMoney) {
   EXPECT_EQ(bus.tell("take-notes"), "1");
   EXPECT_TRUE(terminal.hears("309 0"));
   EXPECT_EQ(terminal.close(), 0);
-  EXPECT_EQ(service.end(SIGTERM), 0);
+  EXPECT_EQ(service->end(SIGTERM), 0);
   EXPECT_TRUE(std::filesystem::is_empty(root / "run"));
 }
 
@@ -87,6 +104,62 @@ TEST_F(QelVorn, FollowsTheDevice) {
   EXPECT_TRUE(soon([&] { return terminal.ask(301)["fwDevice"] == 0; }));
   EXPECT_EQ(terminal.result(301, {{"usMixNumber", 1}, {"lpDenomination", {{"cCurrencyID", "USD"}, {"ulAmount", 380}}}}),
             0);
+}
+
+TEST_F(QelVorn, ReplacesTheSettingsTwiceForAPayout) {
+  for (const int amount : {385, 100}) {
+    Replacements replacements(root.path());
+    EXPECT_EQ(terminal.result(302, payout(amount)), 0);
+    EXPECT_LE(replacements.take("settings.ini"), 2);
+    terminal.heard();
+    bus.tell("take-notes");
+    EXPECT_TRUE(terminal.hears("309 0"));
+  }
+}
+
+TEST_F(QelVorn, KilledWhileTheShutterOpensItDoesNotDenyThePayout) {
+  bus.tell("leave-meanwhile 0 mi=E");  // the shutter opens, and no answer comes
+  terminal.request({{"do", "execute"}, {"command", 302}, {"in", payout(380)}});
+  ASSERT_TRUE(soon([&] { return bus.tell("take-notes") == "6"; }));
+  service->end(SIGKILL);
+  bus.tell("return");
+  start();
+  EXPECT_EQ(lastPayout()["wPresentState"], 3);
+  EXPECT_EQ(lastPayout()["lpDenomination"]["ulAmount"], 380);
+}
+
+TEST_F(QelVorn, PaysNothingWithAFullDisk) {
+  std::signal(SIGXFSZ, SIG_IGN);       // the service inherits it: its writes fail, and it lives
+  for (const int amount : {380, 3}) {  // after a refused payout the record has nothing to clear
+    start();
+    EXPECT_EQ(terminal.result(302, payout(amount)) == 0, amount == 380);
+    terminal.heard();
+    if (bus.tell("take-notes") != "0") {
+      EXPECT_TRUE(terminal.hears("309 0"));
+    }
+    const auto contents = bus.tell("contents");
+    const rlimit smallFiles{100'000, 100'000};
+    ASSERT_EQ(::prlimit(service->id(), RLIMIT_FSIZE, &smallFiles, nullptr), 0);
+    EXPECT_EQ(terminal.result(302, payout(100)), -15);
+    EXPECT_EQ(bus.tell("contents"), contents);
+  }
+}
+
+TEST_F(QelVorn, TellsNotesAsTakenOnlyIfTheDeviceHasNotSwallowedThem) {
+  for (const bool taken : {true, false}) {
+    EXPECT_EQ(terminal.result(302, payout(380)), 0);
+    bus.tell("leave 0");
+    awaitDevice(1);
+    EXPECT_EQ(terminal.result(302, payout(380)), -306);
+    if (taken) bus.tell("take-notes");
+    bus.tell("lose-power");
+    terminal.heard();
+    bus.tell("return");
+    awaitDevice(0);
+    EXPECT_EQ(terminal.ask(303)["lppList"][5]["ulCount"], taken ? 0 : 6);
+    EXPECT_EQ(terminal.hears("309 0", taken ? Terminal::kPatience : std::chrono::seconds(1)), taken);
+  }
+  EXPECT_TRUE(terminal.hears("304:6"));
 }
 
 }  // namespace

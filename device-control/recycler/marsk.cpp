@@ -146,7 +146,7 @@ int CMarsk::ReadyDirect(std::uint8_t option) {
 }
 
 void CMarsk::BeginCommand(int command) { dispenser_.BeginCommand(command); }
-void CMarsk::SetPresentStatus(PresentState state, bool clear) { presentStatus_.set(state, clear); }
+bool CMarsk::SetPresentStatus(PresentState state, bool clear) { return presentStatus_.set(state, clear); }
 void CMarsk::SetTransactionValues(const Currency& currency) { presentStatus_.setCurrency(currency); }
 int CMarsk::Count() { return traceCall("Count"), xfs::kUnsupportedCommand; }
 int CMarsk::OpenSafeDoor() { return traceCall("OpenSafeDoor"), xfs::kUnsupportedCommand; }

@@ -45,7 +45,7 @@ class CMarsk : public IBillRecycler {
   int Ready() override;
   int ReadyDirect(std::uint8_t option) override;
   void BeginCommand(int command) override;
-  void SetPresentStatus(PresentState state, bool clear) override;
+  bool SetPresentStatus(PresentState state, bool clear) override;
   void SetTransactionValues(const Currency& currency) override;
   int Count() override;
   int OpenSafeDoor() override;

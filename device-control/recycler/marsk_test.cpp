@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 #include <signal.h>
-#include <sys/inotify.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
 
@@ -13,31 +12,10 @@
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/xfs_codes.h"
 #include "platform/ini_file.h"
+#include "platform/testing/replacements.h"
 #include "platform/text.h"
 
 namespace {
-
-// How often a file of this folder was replaced.
-class Replacements {
- public:
-  explicit Replacements(const std::filesystem::path& folder) : events_(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC)) {
-    ::inotify_add_watch(events_.get(), folder.c_str(), IN_MOVED_TO);
-  }
-  int take(std::string_view file) {
-    alignas(inotify_event) char buffer[16384];
-    int count = 0;
-    for (ssize_t size; (size = ::read(events_.get(), buffer, sizeof buffer)) > 0;)
-      for (ssize_t at = 0; at < size;) {
-        const auto* event = reinterpret_cast<const inotify_event*>(buffer + at);
-        count += file == event->name;
-        at += sizeof *event + event->len;
-      }
-    return count;
-  }
-
- private:
-  Descriptor events_;
-};
 
 class Marsk : public testing::TestWithParam<int>, public MarskRig {
  protected:
@@ -269,7 +247,11 @@ TEST_P(Marsk, AnAnswerWithoutCountsChangesNone) {
   EXPECT_EQ(recycler->GetErrorCode(), "5123456");
   EXPECT_EQ(differences(), "");
   EXPECT_EQ(record()->physicalUnits[0].usPStatus, kUnitOk);
+
+  startReady();
   EXPECT_EQ(recycler->Dispense({1}, false, delivered), xfs::kHardwareError);
+  EXPECT_EQ(recycler->GetErrorCode(), "9513300");
+  EXPECT_EQ(status().device, kDeviceError);
   EXPECT_EQ(recycler->Reject(), 0);
   EXPECT_EQ(differences(), "");
   bench.afterCommand = [](char, DEV_RESP& response) { response.data.clear(); };
@@ -283,6 +265,33 @@ TEST_P(Marsk, AFailedQuestionForTheSystemLeavesWhatIsKnown) {
   EXPECT_EQ(recycler->Ready(), 0);
   EXPECT_EQ(differences(), "");
   EXPECT_TRUE(recycler->IsFirmwareVersionAtLeast("010600"));
+}
+
+// A test firmware goes on after a failed question for the system, with a record that names no note and no cassette.
+TEST_P(Marsk, NoBlankConfigurationIsSent) {
+  const auto givesOut = [&] {
+    return bench.machine.with([](marsk::State& state) { return state.record.givesOut(0); });
+  };
+  startReady();
+  bench.machine.with([](marsk::State& state) { state.units[1].inoperative = true; });
+  recycler->Dispense({1}, false, delivered);
+  start();
+  bench.takeCommands();
+  bench.afterCommand = [&, first = true](char, DEV_RESP&) mutable {
+    if (std::exchange(first, false)) bench.machine.failNext('V', "123456");
+  };
+  recycler->Initialize(true, false);
+  EXPECT_EQ(bench.takeCommands(), "VVFI9sJMM");
+  EXPECT_TRUE(givesOut());
+
+  // The initialise before a configuration needs a record, too: the device gets its own back.
+  options->SetInitialInfoRequired(false);
+  bool gaveOut = false;
+  bench.afterCommand = [&](char mi, DEV_RESP&) { gaveOut = mi == 'F' ? givesOut() : gaveOut; };
+  recycler->AddStatusFlags(kCommandFailed);
+  EXPECT_EQ(recycler->ConfigureCashUnit(false), 0);
+  EXPECT_NE(bench.takeCommands().find("RWFI"), std::string::npos);
+  EXPECT_TRUE(gaveOut);
 }
 
 // What follows a failed configuration works, and doesn't hide it.

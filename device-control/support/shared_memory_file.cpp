@@ -73,6 +73,11 @@ int CSharedMemoryFile::Flush(int slot) {
   return any && all;
 }
 
+bool CSharedMemoryFile::rewrite(int slot) const {
+  const Slot& present = slots_.at(static_cast<std::size_t>(slot));
+  return !present.file.empty() && write(present);
+}
+
 bool CSharedMemoryFile::write(const Slot& slot) {
   const auto error = replaceFile(slot.file, slot.content);
   if (error) TraceError("CSharedMemoryFile::Flush", "Could not write %s: %s", slot.file.string(), error.message());

@@ -30,6 +30,8 @@ class CSharedMemoryFile {
   // Slot 0 or 1, or 2 for both; 1 when all that is open stands on the disk. Writes nothing when nothing has changed.
   // The caller holds the lock that guards the record, else it could commit half a change.
   int Flush(int slot);
+  // Slot 0 or 1, also when nothing has changed: the result tells whether the disk takes a record now.
+  bool rewrite(int slot) const;
 
  private:
   struct Slot {

@@ -61,8 +61,12 @@ ServiceReply CQelVornDev::OnCdmDenominate(const WFSCDMDENOMINATE& request) {
 }
 
 ServiceReply CQelVornDev::OnCdmDipsense(const JsonIn* in) {
-  recycler_->SetPresentStatus(kNotPresented, true);
+  const bool cleared = recycler_->SetPresentStatus(kNotPresented, true);
   clearLastDispense();
+  if (!cleared) {  // after a new start the payout before would pass for this one
+    TraceError(kTag, "The operation record can't be written: nothing is paid out");
+    return xfs::kInternalError;
+  }
   WFSCDMDISPENSE request;
   if (const auto wrong = in ? readJson(*in, request) : "nothing"; !wrong.empty() || !request.lpDenomination) {
     TraceError(kTag, "Invalid input: %s", wrong.empty() ? "lpDenomination" : wrong);

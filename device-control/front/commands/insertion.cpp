@@ -33,7 +33,7 @@ bool Insertion::failsTooOften(int failedCloses) {
   if (limit == 0 || failedCloses < static_cast<int>(limit)) return false;
   if (recycler_.GetErrorCode() == kNoError) host_.errors.report(xfs::kCimStatus, "95D1319");
   TraceError(kTag, "Close Shutter error count [%d]!", failedCloses);
-  recycler_.AddStatusFlags(1);
+  recycler_.AddStatusFlags(kCommandFailed);
   return true;
 }
 

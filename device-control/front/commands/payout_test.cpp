@@ -213,6 +213,40 @@ TEST_F(Payout, TakesBackWhatTheCustomerLeaves) {
   EXPECT_EQ(slot()["fwShutter"], 0);
 }
 
+TEST(Service, ARetractToTheStackerIsJudgedByWhereTheNotesAreThen) {
+  const struct {
+    int mode, command;
+    bool taken;
+    int result;
+  } kCases[] = {{1, 305, false, 0}, {1, 305, true, -323}, {2, 1305, false, 0}, {2, 1305, true, -1323}};
+  for (const auto& [mode, command, taken, result] : kCases) {
+    HostedRecycler service({{keys::kRetract, "dwRetractToCSM", mode}});
+    Terminal terminal;
+    terminal.open();
+    EXPECT_EQ(terminal.result(302, dispense(380)), 0);
+    if (taken) service.recycler().takeNotesWhenClosing();
+    EXPECT_EQ(terminal.result(command, {{"usRetractArea", 4}}), result) << command << " taken: " << taken;
+  }
+}
+
+TEST_F(Payout, ACommandThatCannotReachTheDeviceLeavesTheNotesWatched) {
+  EXPECT_EQ(terminal.result(302, dispense(380)), 0);
+  HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", 1);
+  service.recycler().failNext(Movement::CloseShutter, {.result = -14});
+  EXPECT_EQ(terminal.result(302, dispense(380)), -14);
+  service.recycler().takeNotes();
+  HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", 0);
+  EXPECT_TRUE(terminal.hears("309 0"));
+  EXPECT_FALSE(service.recycler().places().shutterOpen);
+}
+
+TEST_F(Payout, AClientWritesNoLineOfItsOwnIntoTheTrace) {
+  EXPECT_EQ(terminal.result(323, {{"lpPhysicalPositionName", "X\nforged"}}), -52);
+  const auto trace = readFile(std::filesystem::directory_iterator(installationRoot() / "Oscavel/Trace")->path());
+  EXPECT_NE(trace->find("forged"), trace->npos);
+  EXPECT_EQ(trace->find("\nforged"), trace->npos);
+}
+
 TEST_F(Payout, Refuses) {
   const auto own = [](const Json& counts, const char* currency = "CNY") {
     return denominate(0, wanted(0, counts, currency));
@@ -277,6 +311,11 @@ TEST(Service, LooksBusyWhileACommandRuns) {
   std::vector<int> states;
   for (const Json& event : terminal.events) states.push_back(event.value("state", -1));
   EXPECT_EQ(states, (std::vector<int>{6, 0}));
+
+  service.recycler().failNext(Movement::Dispense, {.throws = true});
+  EXPECT_EQ(terminal.result(302, dispense(380)), -15);
+  EXPECT_EQ(terminal.events.back()["state"], 0);
+  EXPECT_EQ(terminal.ask(301)["fwDevice"], 0);
 }
 
 TEST(Service, ADeviceInTheHandsOfATechnicianMovesNoCash) {

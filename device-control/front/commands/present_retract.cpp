@@ -5,6 +5,7 @@
 #include "device-control/front/types/cash_units.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -25,6 +26,9 @@ bool hasNoPayout(const DEVICESTATUS& status) { return isEmpty(status.dispenseSta
 // For present and dispense: the notes that lie behind the shutter are given, and whatever came of it is on record.
 int CQelVornDev::presentNotes() {
   constexpr auto kTag = "CQelVornDev::OnCdmPresent";
+  // Should the process end while the shutter opens, the record must not say that the customer has nothing.
+  const auto unclear = options_.GetDisablePresentUnknownStatus() ? kPresented : kPresentUnknown;
+  if (view_.now().record->presentState != kPresented) recycler_->SetPresentStatus(unclear, false);
   const int result = recycler_->Present();
   const auto picture = view_.refresh();
   if (result == 0 || result == xfs::kPresentItemsLeft) {
@@ -36,7 +40,6 @@ int CQelVornDev::presentNotes() {
   }
   TraceError(kTag, "Failed to Present with return %d", result);
   const bool closed = picture.status.output.shutter == kShutterClosed;
-  const auto unclear = options_.GetDisablePresentUnknownStatus() ? kPresented : kPresentUnknown;
   recycler_->SetPresentStatus(closed || result == xfs::kPresentNoItems ? kNotPresented : unclear, false);
   return result;
 }
@@ -109,9 +112,9 @@ int CQelVornDev::outcomeOfRetract(const Side& side, int area, const DeviceView::
     TraceError("CQelVornDev::Execute", "There were no Items");
     return side.code(xfs::kNoItems);
   }
-  const bool inStacker = (options_.IsRetractToCSM() && holdsNotes(before.status.dispenseStacker)) ||
-                         (side.service == Service::Cim && options_.IsRetractToCSMMode2() &&
-                          before.status.cashInStacker == kStackerNotEmpty);
+  const bool inStacker =
+      (options_.IsRetractToCSM() && holdsNotes(after.status.dispenseStacker)) ||
+      (side.service == Service::Cim && options_.IsRetractToCSMMode2() && holdsNotes(after.status.cashInStacker));
   if (area == kToEscrow && inStacker) {
     TraceNormal("CQelVornDev::Execute", "Items were Items in the intermediateStacker.");
     return 0;
@@ -183,7 +186,8 @@ ServiceReply CQelVornDev::OnCdmCount(const WFSCDMCOUNT& request) {
                        [&](const PCUINFO& physical) { return physical.szPositionName.view() == name; });
   });
   if (!request.bEmptyAll && !name.empty() && !known) {
-    TraceError("CQelVornDev::OnCdmCount", "application passed in an invalid lpPhysicalPositionName(%s).", name);
+    TraceError("CQelVornDev::OnCdmCount", "application passed in an invalid lpPhysicalPositionName(%s).",
+               printable(name));
     return xfs::kInvalidData;
   }
   return recycler_->Count();

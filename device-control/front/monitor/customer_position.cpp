@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "device-control/front/types/cash_units.h"
 #include "device-control/support/vorn_trace.h"
 
 using Clock = std::chrono::steady_clock;
@@ -11,18 +12,38 @@ namespace {
 constexpr auto kTag = "CQelVornDev::Run";
 constexpr int kMostFailedCloses = 3;  // then the notes count as taken: nothing lies in the slot
 
+bool isSlotKnown(const DeviceView::Picture& picture) { return picture.status.output.status != kSlotUnknown; }
+
 }  // namespace
 
+void CustomerPosition::begin(Watch watch) {
+  watch_ = watch;
+  seen_ = view_.now().record;
+}
+
 void CustomerPosition::watchInput(bool insertionDue) {
-  watch_ = Watch::PayIn;
+  begin(Watch::PayIn);
   insertionDue_ = insertionDue;
   failedCloses_ = 0;
 }
 
-void CustomerPosition::takeOver() {
+void CustomerPosition::end() {
   watch_ = Watch::Nothing;
   failedCloses_ = 0;
   host_.options.SetCloseShutterPending(false);
+}
+
+void CustomerPosition::takeOver() {
+  if (isSlotKnown(view_.now())) end();
+}
+
+void CustomerPosition::reviewAfterConfiguration() {
+  const auto picture = view_.now();
+  if (watch_ == Watch::Nothing || !isEmpty(picture.status.output)) return;
+  if (!isCountChanged(kCdm, *seen_, *picture.record) && !isCountChanged(kCim, *seen_, *picture.record)) return;
+  TraceWarning(kTag, "The device has cleared the slot: nobody has taken the items");
+  events_.setDispensing(false);
+  end();
 }
 
 void CustomerPosition::watchForgottenNotes() {
@@ -38,6 +59,7 @@ void CustomerPosition::watchForgottenNotes() {
 
 bool CustomerPosition::look() {
   watchForgottenNotes();
+  if (const auto picture = view_.now(); isSlotKnown(picture)) seen_ = picture.record;
   if (watch_ == Watch::PayIn) lookAtPayIn();
   return watch_ == Watch::Payout && lookAtPayout();
 }
@@ -88,7 +110,7 @@ bool CustomerPosition::lookAtPayout() {
   events_.attach(kNotesTaken, JsonOut{{"fwPosition", 0}});
   if (host_.options.GetSystemEvent() & 1) events_.attachState(status.device);
   events_.setDispensing(false);
-  takeOver();
+  end();
   if (closed) recycler_.Ready();
   view_.refresh();
   return true;
@@ -123,7 +145,7 @@ void CustomerPosition::lookAtPayIn() {
 
 void CustomerPosition::endPayIn(bool tell) {
   if (tell) events_.attachAtSlot(kCimNotesTaken);
-  takeOver();
+  end();
   insertionDue_ = true;
   closeWhenEmpty_ = false;
 }

@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <functional>
+#include <memory>
 
 #include "device-control/front/monitor/device_view.h"
 
@@ -21,7 +22,7 @@ class CustomerPosition {
       : recycler_(recycler), host_(host), view_(view), events_(events), waits_(waits) {}
 
   // Notes were paid out and lie in the slot.
-  void presented() { watch_ = Watch::Payout; }
+  void presented() { begin(Watch::Payout); }
   // Notes of a pay-in lie there: the monitor tells when they are gone.
   void leaveToCustomer() { watchInput(false); }
   // The application has opened the slot for notes: the monitor tells when some are put in.
@@ -32,8 +33,12 @@ class CustomerPosition {
   void closeWhenEmpty(bool close) { closeWhenEmpty_ = close; }
 
   // A command is about to move notes or the shutter itself: the watch is over. Commands that never get that far
-  // leave it running.
+  // leave it running, and so do all while the device doesn't answer: they can't move anything.
   void takeOver();
+
+  // The device is back and has been configured. If it has cleared the slot into a cash unit, nobody has taken the
+  // notes: the watch ends without a word, and the events of the units tell where they are.
+  void reviewAfterConfiguration();
 
   // Notes at an open shutter must be watched, also when a command failed halfway or an earlier run has left them.
   void watchForgottenNotes();
@@ -51,6 +56,8 @@ class CustomerPosition {
  private:
   enum class Watch { Nothing, Payout, PayIn };
 
+  void begin(Watch watch);
+  void end();
   void watchInput(bool insertionDue);
   bool lookAtPayout();
   void lookAtPayIn();
@@ -64,7 +71,8 @@ class CustomerPosition {
   const FrontWaits& waits_;
 
   Watch watch_ = Watch::Nothing;
-  bool insertionDue_ = true;  // the slot was empty: notes in it are new
+  std::shared_ptr<const OPERATIONINFO> seen_;  // the record when the watched slot was last seen
+  bool insertionDue_ = true;                   // the slot was empty: notes in it are new
   bool closeWhenEmpty_ = false;
   int failedCloses_ = 0;
 };

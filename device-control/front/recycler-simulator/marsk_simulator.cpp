@@ -1,8 +1,10 @@
 #include "device-control/front/recycler-simulator/marsk_simulator.h"
 
 #include <algorithm>
+#include <stdexcept>
 #include <thread>
 
+#include "device-control/recycler/operations/capabilities.h"
 #include "device-control/recycler/rules/logical_units.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/recycler/units/rule_options.h"
@@ -142,6 +144,11 @@ void CMarskSimulator::dropNoteWhenClosing() {
   dropsNote_ = true;
 }
 
+void CMarskSimulator::takeNotesWhenClosing() {
+  const std::lock_guard lock(state_);
+  snatches_ = true;
+}
+
 void CMarskSimulator::insertNotes(const Notes& notes) {
   const std::lock_guard lock(state_);
   if (!shutterOpen_) return;
@@ -221,7 +228,8 @@ CMarskSimulator::Fault CMarskSimulator::fault(Movement movement) {
   if (queue.empty()) return {.moves = true};
   const Fault next = queue.front();
   queue.pop_front();
-  if (next.deviceError) statusFlags_ = 1;
+  if (next.deviceError) statusFlags_ = kCommandFailed;
+  if (next.throws) throw std::runtime_error("a fault that was asked for");
   return next;
 }
 
@@ -272,16 +280,8 @@ int CMarskSimulator::GetDeviceStatus(DEVICESTATUS& status) {
 }
 
 void CMarskSimulator::GetConfiguration(DEVICECAPS& capabilities) {
-  const auto& options = host_.options;
-  const auto later = (options.GetServiceVersion() & 0xFF) >= 16;
-  capabilities = {};
-  capabilities.maxCashInItems = static_cast<std::uint16_t>(options.GetMaxAcceptCount());
-  capabilities.maxDispenseItems = static_cast<std::uint16_t>(options.GetMaxDispenseCount());
-  capabilities.cimShutterControl = (options.GetShutterControl4CIM() & 1) != 0;
-  capabilities.cdmShutterControl = options.IsShutterControl4CDM();
-  capabilities.cimIntermediateStacker = capabilities.maxCashInItems;
-  capabilities.cimRetractAreas = later ? 0x29 : 9;
-  capabilities.cdmRetractAreas = later ? 0x29 : 9;
+  const std::lock_guard lock(state_);
+  capabilities = capabilitiesBy(host_.options, static_cast<std::uint32_t>(record_.deviceType));
 }
 
 void CMarskSimulator::GetOperationInfo(OPERATIONINFO& record) {
@@ -415,7 +415,7 @@ int CMarskSimulator::Present() {
   return next.result;
 }
 
-void CMarskSimulator::SetPresentStatus(PresentState state, bool clear) {
+bool CMarskSimulator::SetPresentStatus(PresentState state, bool clear) {
   const std::lock_guard lock(state_);
   if (clear) {
     const auto currency = record_.presented.currency;
@@ -424,6 +424,7 @@ void CMarskSimulator::SetPresentStatus(PresentState state, bool clear) {
     record_.presented.counts.count = record_.cdmUnits.units.size();
   }
   record_.presentState = state;
+  return true;
 }
 
 void CMarskSimulator::SetTransactionValues(const Currency& currency) {
@@ -476,6 +477,8 @@ int CMarskSimulator::Retract(const RetractRequest& request) {
       storeInRecyclers(notes);
     else
       store(record_.physicalUnits[request.area == kToRejectUnit ? kRejectUnit : kRetractUnit], notes);
+  } else if (host_.options.IsRetractToCSM()) {
+    pour(escrow_, slot_);  // the escrow is only their way back
   }
   updateUnitStatus();
   return next.result;
@@ -498,6 +501,7 @@ int CMarskSimulator::CloseShutter(std::uint16_t, bool, bool) {
   move("closing shutter");
   const std::lock_guard lock(state_);
   const Fault next = fault(Movement::CloseShutter);
+  if (std::exchange(snatches_, false) && shutterOpen_) pour(slot_, customer_);
   if (next.moves) shutterOpen_ = false;
   if (std::exchange(dropsNote_, false) && !customer_.empty())
     --customer_.begin()->second, ++slot_[customer_.begin()->first];

@@ -41,6 +41,7 @@ class CMarskSimulator : public IBillRecycler {
     int result = 0;
     bool moves = false;        // the notes, or the shutter, move all the same
     bool deviceError = false;  // and the device stays in its error state
+    bool throws = false;
   };
 
   CMarskSimulator(Host& host, Setup setup);
@@ -51,6 +52,7 @@ class CMarskSimulator : public IBillRecycler {
   void takeNotes();                      // out of an open slot
   void insertNotes(const Notes& notes);  // into it
   void dropNoteWhenClosing();            // one of those just taken falls back as the shutter closes
+  void takeNotesWhenClosing();           // in the last moment
   void setAbnormalMode(bool on);         // the mode in which technicians work on the device
 
   // What goes wrong next. Faults of one movement queue up.
@@ -94,7 +96,7 @@ class CMarskSimulator : public IBillRecycler {
   int GetItemInfoLevels(std::vector<LevelNotes>& levels) override;
 
   void SetCashInStatus(CashInState status, int command) override;
-  void SetPresentStatus(PresentState state, bool clear) override;
+  bool SetPresentStatus(PresentState state, bool clear) override;
   void SetTransactionValues(const Currency& currency) override;
   std::string GetErrorCode() override;
   int ConfigureCashUnit(bool toStacker) override;
@@ -177,7 +179,7 @@ class CMarskSimulator : public IBillRecycler {
   bool shutterOpen_ = false;
   std::uint8_t statusFlags_ = 0;
   int skewedLooks_ = 0, configurations_ = 0;
-  bool dropsNote_ = false;
+  bool dropsNote_ = false, snatches_ = false;
   std::map<Movement, std::deque<Fault>> faults_;
   std::map<int, int> failingCassettes_;  // notes that they still give
 

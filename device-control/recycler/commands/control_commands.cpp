@@ -13,7 +13,8 @@ std::string timeText() { return LocalTime::now().text("%04d%02d%02d%02d%02d%02d"
 // What the settings say about limits and bill checker; units and notes come with each configuration.
 InitialInfo settingsOf(const CQelVornProperty& options) {
   InitialInfo info;
-  auto& [head, accepted, tail] = info;
+  auto& head = info.head;
+  auto& tail = info.tail;
   head.always1 = 1;
   head.handlesRetractedNotes = options.GetP6Control() == 0 && options.GetHandleEpRetractNotes() != 0;
   for (std::size_t i = 0; i < kCassettes; ++i) {
@@ -65,19 +66,45 @@ int ControlCommands::readSensors(SensorRecord& sensors) {
   return 0;
 }
 
-int ControlCommands::getInitialInfo() {
+int ControlCommands::readHeldInfo(InitialInfo& held) {
   const auto answer = runner_.run(commands::kGetInitialInfo, {.always1 = 1});
   if (answer.code != 0) return answer.code;
-  const auto codes = answer.form.codes;
-  const auto held = InitialInfo::decode(answer.from(12), codes);
+  held = InitialInfo::decode(answer.from(12), answer.form.codes);
+  held.namesUnits = answer.from(12).size() >= held.encode(answer.form.codes).size();
   TraceInitialInfo("CMarsk::_GetInitialInfo", "#INITIALINFO:", held);
-  if (info_.sameAs(held, codes)) return 0;
+  return 0;
+}
+
+Answer ControlCommands::sendInfo(const InitialInfo& info) {
+  auto list = info.encode(device_.form().codes);
+  list.resize(list.size() + sizeof(EmptyBody));
+  return runner_.run(commands::kSetInitialInfo, {.always1 = 1}, list);
+}
+
+int ControlCommands::renewInitialInfo() {
+  InitialInfo held;
+  if (const int result = readHeldInfo(held)) return result;
+  if (info_.namesUnits)
+    setInitialInfo(info_);
+  else if (held.namesUnits)
+    sendInfo(held);
+  return 0;
+}
+
+int ControlCommands::getInitialInfo() {
+  InitialInfo held;
+  if (const int result = readHeldInfo(held)) return result;
+  if (info_.sameAs(held, device_.form().codes)) return 0;
   TraceNormal("CMarsk::_GetInitialInfo", "Initial Infomation required.");
   return xfs::kInvalidData;
 }
 
 int ControlCommands::setInitialInfo(const InitialInfo& info) {
   constexpr std::string_view kTag = "CMarsk::_SetInitialInfo";
+  if (!info.namesUnits) {
+    TraceError(kTag, "The units aren't known yet: the device keeps the configuration that it has");
+    return xfs::kHardwareError;
+  }
   const auto& options = host_.options;
   const auto device = device_.get();
   info_ = info;
@@ -92,9 +119,7 @@ int ControlCommands::setInitialInfo(const InitialInfo& info) {
   if (device.form.codes == 128) info_.tail.checksDispenseRejects = static_cast<Byte>(options.GetCheckDispReject());
   TraceInitialInfo(kTag, "#INITIALINFO:", info_);
 
-  auto list = info_.encode(device.form.codes);
-  list.resize(list.size() + sizeof(EmptyBody));
-  const auto answer = runner_.run(commands::kSetInitialInfo, {.always1 = 1}, list);
+  const auto answer = sendInfo(info_);
   infoTaken_ = answer.code == 0;
   if (answer.code != 0) return answer.code;
 

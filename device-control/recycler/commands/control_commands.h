@@ -14,8 +14,11 @@ class ControlCommands {
 
   // The configuration that the device has or gets next. Its bill-checker settings come from the options.
   const InitialInfo& initialInfo() const { return info_; }
-  int getInitialInfo();  // kInvalidData: the device holds another one
-  int setInitialInfo(const InitialInfo& info);
+  int getInitialInfo();                         // kInvalidData: the device holds another one
+  int setInitialInfo(const InitialInfo& info);  // fails, with nothing sent, for one that names no units
+  // Reads the configuration and sets it again: ours, or the device's own as long as ours names no units. Only a
+  // failure of the read is told.
+  int renewInitialInfo();
   bool hasTakenInitialInfo() const { return infoTaken_; }  // false after a failed set
   // `units`: whose counts begin at zero, `cashIn`: whose cash-in counters.
   int resetUnits(std::uint16_t units, std::uint16_t cashIn);
@@ -36,6 +39,8 @@ class ControlCommands {
   int unitTest(std::span<const Byte, 4> parameters);
 
  private:
+  int readHeldInfo(InitialInfo& held);
+  Answer sendInfo(const InitialInfo& info);
   Answer noteShutter(Answer answer);
 
   Host& host_;

@@ -38,8 +38,11 @@ int DispenseCommands::present(Byte option) {
 
 DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
   TraceULongArray(kTag, "--> ReqCount:", order.notes);
-  if (!order.continuation) beginPresenting();
   DispenseOutcome outcome;
+  if (!order.continuation && !beginPresenting()) {
+    outcome.code = xfs::kInternalError;
+    return outcome;
+  }
   if (!fits(order)) {
     TraceError(kTag, "Total count mismatch");
     outcome.code = xfs::kSoftwareError;
@@ -97,12 +100,12 @@ bool DispenseCommands::fits(const DispenseOrder& order) const {
                      [](std::uint32_t notes) { return notes <= 0xFFFF; });
 }
 
-void DispenseCommands::beginPresenting() {
+bool DispenseCommands::beginPresenting() {
   const auto record = units_.record().access();
   record->presented = {};
   record->presented.counts.count = record->cdmUnits.units.size();
   record->presentState = kNotPresented;
-  record.commit();
+  return record.commit();
 }
 
 void DispenseCommands::book(const OperationReply& reply, bool error, DispenseOutcome& outcome) {
@@ -149,14 +152,16 @@ void DispenseCommands::report(const DispenseOrder& order, const OperationReply& 
                               const InfoFiles::Counts& delivered) const {
   InfoFiles::Counts picked{};
   std::string last;
+  std::vector<RegValue> values;
   for (std::size_t i = 0; i < kCassettes; ++i) {
     picked[i] = reply.picked(i);
     last += formatted(i == 0 ? "%d" : ",%d", delivered[i]);
-    Qel_SetRegStringValue(keys::kVorn, formatted("DispCST%d", i + 1),
-                          formatted("%2d %2d %2d %2d %2d %2d %2d %2d %2d", picked[i], order.notes[i], delivered[i], 0,
-                                    0, 0, 0, 0, static_cast<std::int64_t>(picked[i]) - delivered[i]));
+    values.emplace_back(formatted("DispCST%d", i + 1),
+                        formatted("%2d %2d %2d %2d %2d %2d %2d %2d %2d", picked[i], order.notes[i], delivered[i], 0, 0,
+                                  0, 0, 0, static_cast<std::int64_t>(picked[i]) - delivered[i]));
   }
-  Qel_SetRegStringValue(keys::kVorn, "LastDispNotes", last);
+  values.emplace_back("LastDispNotes", last);
+  Qel_SetRegStringValues(keys::kVorn, values);
   TraceAlways(kTag, "#SeperateCount=A[%d] B[%d] C[%d] D[%d] E[%d]", picked[0], picked[1], picked[2], picked[3],
               picked[4]);
   for (std::size_t list = 0; list < 6; ++list) {

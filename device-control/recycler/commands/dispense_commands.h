@@ -35,7 +35,7 @@ class DispenseCommands {
 
  private:
   bool fits(const DispenseOrder& order) const;
-  void beginPresenting();
+  bool beginPresenting();
   void book(const OperationReply& reply, bool error, DispenseOutcome& outcome);
   void addPresented(OPERATIONINFO& record, const InfoFiles::Counts& notes, bool error, Delivered& delivered) const;
   void takeOutOfService(OPERATIONINFO& record, const OperationReply& reply, const InfoFiles::Counts& delivered) const;

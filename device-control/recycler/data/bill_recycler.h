@@ -89,6 +89,9 @@ constexpr DEVICESTATUS unknownStatus(DeviceState device) {
 // What a shutter is moved for. The low byte addresses the cash-in side, the high byte the outer shutter.
 constexpr std::uint16_t kPlainMove = 0, kForInsertion = 1, kCashInSide = 4, kHandBack = 512;
 
+// Bits of the status flags. While one is set the device counts as broken.
+constexpr std::uint8_t kCommandFailed = 0x01, kOutOfPosition = 0x04, kUtcError = 0x10, kCassettesChanged = 0x20;
+
 struct DEVICECAPS {
   std::uint16_t type = 1;
   std::uint16_t maxCashInItems = 0;
@@ -230,7 +233,8 @@ class IBillRecycler {
   virtual int Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes& notes, bool continuation) = 0;
 
   virtual void SetCashInStatus(CashInState status, int command) = 0;
-  virtual void SetPresentStatus(PresentState state, bool clear) = 0;
+  // False: it isn't on the disk, and a new start would tell the state before.
+  virtual bool SetPresentStatus(PresentState state, bool clear) = 0;
   virtual void SetTransactionValues(const Currency& currency) = 0;
   virtual std::string GetErrorCode() = 0;  // seven characters, "0000000" for none
   virtual void EmptyOperation() = 0;

@@ -67,6 +67,9 @@ struct InitialInfo {
     Bytes<39> unused857;
   } tail;
 
+  // Its notes and modes are those of the units. Before that it would switch all cassettes off.
+  bool namesUnits = false;
+
   std::vector<Byte> encode(int codes) const;  // 896 or 2,480 bytes
   static InitialInfo decode(std::span<const Byte> record, int codes);
   // The same settings in a device with lists of so many codes; the time doesn't count.

@@ -43,16 +43,19 @@ Answer CommandRunner::send(const CommandRow& row, std::span<const Byte> data, bo
   Answer answer;
   answer.replyAt = row.reply;
   answer.form = device_.form();
-  const int returned = link_.ExecuteCommand(CQelDevCommWrapper::kMainUnit, command, answer.response, plainSystemInfo);
+  int returned = link_.ExecuteCommand(CQelDevCommWrapper::kMainUnit, command, answer.response, plainSystemInfo);
   answer.arrived = hasAnswered(answer.response);
   if (answer.arrived && row.reply != 0) {
     // Read on as zeros, a short one would empty all units.
     answer.arrived = answer.reply().isWhole();
-    if (answer.arrived)
+    if (answer.arrived) {
       take(row, answer);
-    else
+    } else {
       TraceWarning(std::string("CMarsk::").append(row.name), "The answer tells nothing of the units: %d bytes",
                    answer.response.data.size());
+      // The command has run, and nobody knows what it moved. An error has its own code and marks.
+      if (answer.response.result == kResultSuccess) returned = link_.takeAsLost(answer.response);
+    }
   }
   if (!answer.arrived || answer.response.result == kResultDeviceError) answer.code = fail(row, answer, returned);
   return answer;

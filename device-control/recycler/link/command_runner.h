@@ -5,13 +5,11 @@
 #include <atomic>
 #include <mutex>
 
+#include "device-control/recycler/data/bill_recycler.h"
 #include "device-control/recycler/data/host.h"
 #include "device-control/recycler/link/command_table.h"
 #include "device-control/recycler/link/device_link.h"
 #include "device-control/recycler/units/cash_units.h"
-
-// Bits of the status flags. While one is set the device counts as broken.
-constexpr std::uint8_t kCommandFailed = 0x01, kOutOfPosition = 0x04, kUtcError = 0x10, kCassettesChanged = 0x20;
 
 struct Answer {
   int code = 0;          // 0 or an XFS code

@@ -195,6 +195,12 @@ int CQelDevCommWrapper::ExecuteCommand(std::string_view name, const DEV_CMD& com
   return returned == kDevException ? xfs::kInternalError : returned;
 }
 
+int CQelDevCommWrapper::takeAsLost(DEV_RESP& response) {
+  response.result = kResultCommunication;
+  noteError(kMainUnit, kDevAnswerLost, response);
+  return kDevAnswerLost;
+}
+
 void CQelDevCommWrapper::noteCassetteError(const std::string& code) {
   if (code.size() < 2 || code[0] == '0' || std::string_view("12345CD").find(code[1]) == std::string_view::npos) return;
   const std::lock_guard lock(mutex_);

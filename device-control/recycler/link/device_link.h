@@ -49,6 +49,8 @@ class CQelDevCommWrapper {
   // What the library answered (DevReturn), or kInternalError when it isn't there. `response` tells what became of
   // the command; a lost answer (3) arrives as 8. `plainSystemInfo`: before the secure channel is known.
   int ExecuteCommand(std::string_view device, const DEV_CMD& command, DEV_RESP& response, bool plainSystemInfo = false);
+  // An answer of the main unit that turns out to be useless leaves the marks of a lost one, and reads like one.
+  int takeAsLost(DEV_RESP& response);
   int UpdateFirmware(std::string_view device, const DEV_CMD& command, DEV_RESP& response);
 
   std::string GetErrorCode() const;  // the last one, seven characters

@@ -3,8 +3,7 @@
 #include "device-control/support/xfs_codes.h"
 #include "platform/text.h"
 
-DEVICECAPS Capabilities::read() const {
-  const auto& options = host_.options;
+DEVICECAPS capabilitiesBy(const CQelVornProperty& options, std::uint32_t deviceType) {
   const auto version = options.GetServiceVersion() & 0xFF;
   const auto retractToSlot = options.IsRetractToCSM();
   DEVICECAPS capabilities;
@@ -16,9 +15,13 @@ DEVICECAPS Capabilities::read() const {
       9 | (retractToSlot || options.IsRetractToCSMMode2() ? 4 : 0) | (version >= 16 ? 32 : 0);
   capabilities.cdmRetractAreas = 9 | (retractToSlot ? 4 : 0) | (version >= 16 ? 32 : 0);
   capabilities.itemInfoTypes = options.GetP6Control() != 0 || options.GetNonXFSP6Capability() == 0;
-  capabilities.cashInLimit = units_.record().access()->deviceType & 2 ? 1 : 0;
-  if (options.GetReportExtraInfo() >= 2) publishSettings();
+  capabilities.cashInLimit = deviceType & 2 ? 1 : 0;
   return capabilities;
+}
+
+DEVICECAPS Capabilities::read() const {
+  if (host_.options.GetReportExtraInfo() >= 2) publishSettings();
+  return capabilitiesBy(host_.options, static_cast<std::uint32_t>(units_.record().access()->deviceType));
 }
 
 void Capabilities::publishSettings() const {

@@ -47,7 +47,8 @@ int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivere
   delivered = outcome.delivered;
   state_.lastDispensed = outcome.fromCassettes;
   TraceFailure(kTag, "Fail to _Dispense with return=%d", outcome.code);
-  if (outcome.code == xfs::kSoftwareError) return outcome.code;  // nothing was sent
+  if (outcome.code == xfs::kSoftwareError || outcome.code == xfs::kInternalError)
+    return outcome.code;  // nothing was sent
   if (outcome.leftByError && options_.IsAutoRejectIfDispenseErr()) recovery_.Reject();
   const int checked = TraceFailure(kTag, "Failed to CheckCashUnitInop with error=%d", checks_.CheckCashUnitInop());
   return checked != 0 ? checked : outcome.code;

@@ -95,8 +95,7 @@ int Initialiser::recoverBeforeConfiguration(bool toStacker) {
   TraceAlways(kTag, "Init required before configuration");
   if (!(state_.recovery & (OperationState::kConfigured | OperationState::kOutOfPosition))) {
     if (const int result = readSystem()) return result;
-    if (control_.getInitialInfo() == xfs::kHardwareError) return xfs::kHardwareError;
-    control_.setInitialInfo(control_.initialInfo());
+    if (const int result = control_.renewInitialInfo()) return result;
   }
   return closeAndInitialise(toStacker);
 }

@@ -1,6 +1,6 @@
 #include "device-control/recycler/operations/present_status.h"
 
-void PresentStatus::set(int state, bool clear) {
+bool PresentStatus::set(PresentState state, bool clear) {
   const auto record = record_.access();
   if (clear) {
     const auto currency = record->presented.currency;
@@ -9,7 +9,7 @@ void PresentStatus::set(int state, bool clear) {
     record->presented.counts.count = record->cdmUnits.units.size();
   }
   record->presentState = state;
-  record.commit();
+  return clear ? record.commitBeforeMoving() : record.commit();
 }
 
 void PresentStatus::setCurrency(const Currency& currency) {

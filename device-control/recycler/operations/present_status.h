@@ -7,7 +7,7 @@ class PresentStatus {
  public:
   explicit PresentStatus(const Context& context) : record_(context.units.record()) {}
 
-  void set(int state, bool clear);  // `clear`: all of the cash goes but its currency
+  bool set(PresentState state, bool clear);  // `clear`: all of the cash goes but its currency
   void setCurrency(const Currency& currency);
 
  private:

@@ -31,6 +31,7 @@ void UnitChecks::configure(InitialInfo& info) const {
   for (std::size_t i = 0; i < units.size(); ++i)
     if (units[i].bINOP || units[i].bNotConfiged || (units[i].bManipulated && manipulatedToo))
       inhibited |= inhibitBits(i);
+  info.namesUnits = true;
   info.head.inhibited = inhibited;
   info.head.p6Control = static_cast<Byte>(host_.options.GetP6Control());
   setNations(record->noteTypes, info);
@@ -62,6 +63,7 @@ int UnitChecks::CheckCashUnitInop() {
     for (std::size_t i = 0; i < kCassettes; ++i)
       if (record->physicalUnits[i].bINOP) info.head.inhibited = info.head.inhibited | inhibitBits(i);
   }
+  if (!info.namesUnits) return 0;  // the first configuration will lock them
   if (info.head.inhibited == before && control_.hasTakenInitialInfo()) return 0;
   return TraceFailure(kTag, "Failed to _SetInitialInfo with return=%d", control_.setInitialInfo(info));
 }

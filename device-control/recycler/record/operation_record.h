@@ -34,7 +34,11 @@ class OperationRecord {
    public:
     OPERATIONINFO* operator->() const { return &record_; }
     OPERATIONINFO& operator*() const { return record_; }
-    void commit() const { file_.Flush(0); }  // a failure has its line in the trace
+    // False, with a line in the trace: the file still holds the older record. Whoever is about to move notes stops
+    // then; once they have moved, the record in memory is the best that is known.
+    bool commit() const { return file_.Flush(0); }
+    // Writes also what hasn't changed, so that a full disk shows before notes move and not after.
+    [[nodiscard]] bool commitBeforeMoving() const { return file_.rewrite(0); }
 
    private:
     friend OperationRecord;
