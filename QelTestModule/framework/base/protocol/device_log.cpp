@@ -4,31 +4,30 @@
 
 #include "platform/text.h"
 
-namespace {
-
-constexpr int kShortened = 8;
-
-}  // namespace
-
 int DeviceLog::Initialize(std::string_view unit, std::string_view folder, std::uint32_t days,
                           std::string_view backupFolder, std::uint32_t backupDays, int sealed, int singleFile) {
   loggedModel_ = model_;
   unit_ = unit;
   singleFile_ = singleFile != 0;
-  int result = log_.StartUp(loggedModel_, folder, days, backupFolder, backupDays, sealed);
-  if (!rules_.declaresKinds) return result;
+  const int result = log_.StartUp(loggedModel_, folder, days, backupFolder, backupDays, sealed);
+  return result == 0 && rules_.declaresKinds ? declareKinds(unit, sealed) : result;
+}
+
+int DeviceLog::declareKinds(std::string_view unit, int on) {
+  unit_ = unit;
   for (const LogKind& kind : rules_.kinds)
-    if (result == 0) result = declare(kind, unit, sealed);
-  return result;
+    if (const int result = declare(kind, on); result != 0) return result;
+  return 0;
 }
 
 int DeviceLog::SetLogType(std::string_view unit, std::string_view kind, int on) {
+  unit_ = unit;
   const auto found = std::ranges::find(rules_.kinds, kind, &LogKind::name);
-  return found == rules_.kinds.end() ? 0 : declare(*found, unit, on);
+  return found == rules_.kinds.end() ? 0 : declare(*found, on);
 }
 
-int DeviceLog::declare(const LogKind& kind, std::string_view unit, int on) {
-  std::string file(unit);
+int DeviceLog::declare(const LogKind& kind, int on) {
+  std::string file = unit_;
   if (!singleFile_) file += kind.file;
   const auto tag = singleFile_ ? kind.sharedTag : kind.tag;
   return log_.SetType(loggedModel_, kind.letter, file, kind.letter, tag, "log", singleFile_ || on);
@@ -50,7 +49,7 @@ int DeviceLog::LogRecvCtrl(Byte controlId, Byte, const Byte*, const Byte* frame,
 int DeviceLog::LogSendBulk(Byte controlId, Byte bulkId, const Byte*, const Byte* frame, int count) {
   if (controlId != 'A' && !rules_.otherSent) return -1;
   const bool shortened = controlId == 'A' && rules_.shortened.find(static_cast<char>(bulkId)) != std::string_view::npos;
-  return log_.TraceLog(loggedModel_, "BULK", "SEND", frame, shortened ? std::min(count, kShortened) : count,
+  return log_.TraceLog(loggedModel_, "BULK", "SEND", frame, shortened ? std::min(count, rules_.shortenedSize) : count,
                        rules_.bulkHead, 'C', "");
 }
 
@@ -73,9 +72,9 @@ int DeviceLog::received(const AnswerFrame& answer) {
   const std::size_t errorEnd = rules_.errorPlace + rules_.errorSize;
   const bool passes = rules_.passing.find(static_cast<char>(answer.code)) != std::string_view::npos;
   if (!isDeviceLog && !passes && answer.bytes.size() >= errorEnd) {
-    lastAnswer_ = printable(answer.bytes.first(1)) + "_";
-    const std::string error = printable(answer.bytes.subspan(rules_.errorPlace, rules_.errorSize));
-    if (!error.empty()) lastAnswer_.append(rules_.unit).append(error);
+    lastCode_ = printable(answer.bytes.first(1));
+    lastError_ = printable(answer.bytes.subspan(rules_.errorPlace, rules_.errorSize));
+    if (!lastError_.empty()) lastError_.insert(0, rules_.unit);
   }
   return logReceived(answer.bytes, 'C', rules_.bulkHead);
 }
@@ -86,8 +85,8 @@ int DeviceLog::logDeviceLog(const DeviceLogAnswer& log, const AnswerFrame& answe
     const std::int64_t told = numberAt(answer.bytes, log.sizePlace, log.sizeWidth);
     size = std::min(size, told + log.sizeRest);
   }
-  return logReceived(answer.bytes.first(static_cast<std::size_t>(size)), log.kind, log.head,
-                     log.named ? std::string_view(lastAnswer_) : "");
+  return logReceived(answer.bytes.first(static_cast<std::size_t>(size)), log.kind, headOf(log, answer),
+                     log.named ? nameOf(log) : "");
 }
 
 int DeviceLog::logReceived(std::span<const Byte> bytes, char kind, int head, std::string_view name) {

@@ -41,9 +41,10 @@ struct LogRules {
   bool otherSent = true;         // bulk commands of classes other than 'A'
   bool otherReceived = false;    // and their answers
   bool otherDeviceLogs = false;  // answers with a device log's code, but of another type
-  std::string_view shortened{};  // class 'A' commands logged with 8 bytes: firmware
-  std::string_view passing{};    // codes whose answers don't count as the last one
-  std::string_view unit{};       // letter in front of error codes
+  std::string_view shortened{};  // class 'A' commands of which only the first bytes are logged: firmware
+  int shortenedSize = 8;
+  std::string_view passing{};  // codes whose answers don't count as the last one
+  std::string_view unit{};     // letter in front of error codes
   std::size_t errorPlace = 9, errorSize = 6;
   int controlHead = 0, bulkHead = 0;  // sizes that the log tells of ordinary frames
 };
@@ -65,7 +66,7 @@ class DeviceLog : public IQelUsbLog {
   // whose sixth argument is not `sealed` hides this function behind its own.
   int Initialize(std::string_view unit, std::string_view folder, std::uint32_t days, std::string_view backupFolder,
                  std::uint32_t backupDays, int sealed = 0, int singleFile = 0);
-  int SetLogType(std::string_view unit, std::string_view kind, int on);  // 0 for an unknown kind too
+  int SetLogType(std::string_view unit, std::string_view kind, int on);  // keeps the name; 0 for an unknown kind too
   int Finalize() { return log_.CleanUp(loggedModel_); }
 
   int LogSendCtrl(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) override;
@@ -77,13 +78,21 @@ class DeviceLog : public IQelUsbLog {
   virtual int received(const AnswerFrame& answer);
   int logReceived(std::span<const Byte> bytes, char kind = 'C', int head = 0, std::string_view name = {});
 
+  // Of a device log that is `named`, and the bytes before the log itself.
+  virtual std::string nameOf(const DeviceLogAnswer&) const { return lastAnswer(); }
+  virtual int headOf(const DeviceLogAnswer& log, const AnswerFrame&) const { return log.head; }
+  std::string lastAnswer(const char* between = "_") const { return lastCode_ + between + lastError_; }  // "V_5123456"
+
+  int declareKinds(std::string_view unit, int on);  // all, under this name
+  bool singleFile() const { return singleFile_; }
   const std::string& unit() const { return unit_; }
+  void setUnit(std::string_view unit) { unit_ = unit; }
   const std::string& model() const { return model_; }
   // In place of the rules' word. The frames go under it from the next Initialize on.
   void setModel(std::string_view word) { model_ = word; }
 
  private:
-  int declare(const LogKind& kind, std::string_view unit, int on);
+  int declare(const LogKind& kind, int on);
   int control(Byte controlId, std::string_view direction, const Byte* frame, int count);
   int logDeviceLog(const DeviceLogAnswer& log, const AnswerFrame& answer);
 
@@ -91,5 +100,5 @@ class DeviceLog : public IQelUsbLog {
   CLogSaveCtrl log_;
   std::string model_, loggedModel_, unit_;
   bool singleFile_ = false;
-  std::string lastAnswer_ = "_";  // "V_5123456"
+  std::string lastCode_, lastError_;
 };

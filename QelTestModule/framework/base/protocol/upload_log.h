@@ -105,6 +105,10 @@ class UploadLog : public DeviceLog {
   std::time_t timeOf(const UploadRow& row) const;
   std::string folderOf(const UploadRow& row) const;
 
+  // Creates the folder too. The old file is there until the new one is whole; a failure is told in the toolkit log.
+  static bool write(const std::string& path, std::span<const std::span<const Byte>> parts);
+  static bool write(const std::string& path, std::span<const Byte> bytes) { return write(path, std::span(&bytes, 1)); }
+
  protected:
   struct Shelved {
     std::string folder;  // changes also when nothing is written there
@@ -130,9 +134,6 @@ class UploadLog : public DeviceLog {
 
   int received(const AnswerFrame& answer) override;
   int logUpload(const AnswerFrame& answer);  // the frame, without the data
-  // Creates the folder too. The old file is there until the new one is whole.
-  bool write(const std::string& path, std::span<const std::span<const Byte>> parts);
-  bool write(const std::string& path, std::span<const Byte> bytes) { return write(path, std::span(&bytes, 1)); }
 
  private:
   std::string whyNotSaved(const UploadRow& row, const Upload& upload) const;
