@@ -25,7 +25,7 @@ class RandomDevice final : public IDeSerializer {
     return 1;
   }
   int GetData(bool*) override { return 0; }
-  int GetMaxSize() const override { return place_.bytes + 4096; }
+  int GetMaxSize() const override { return place_.bytes + 32 * 1024; }  // more than any fixed command
 
  private:
   std::minstd_rand random_{7};

@@ -4,8 +4,7 @@
 #include <algorithm>
 #include <array>
 
-#include "QelTestModule/framework/base/codec/frame_heads.h"
-#include "QelTestModule/framework/base/protocol/wire.h"
+#include "QelTestModule/framework/dispenser-protocols/plain_frames.h"
 
 struct Zendar_CST_INFO : Bytes<12> {};
 struct Zendar_BULK_RECV_SENDDATA {
@@ -13,25 +12,12 @@ struct Zendar_BULK_RECV_SENDDATA {
   std::array<Zendar_CST_INFO, 5> cassettes;
 };
 
-struct ZendarCommand {
-  TM_BULK_SEND_HEAD head;
-  Byte code;
-  Bytes<3> more;
-};
-struct ZendarAnswer {
-  TM_BULK_RECV_HEAD head;
-  Bytes<4> more;
-  Zendar_BULK_RECV_SENDDATA sendData;
-};
-// With a body; `size` is that of the whole frame.
+using ZendarCommand = PlainCommand;
+using ZendarAnswer = PlainAnswer<Zendar_BULK_RECV_SENDDATA>;
 template <std::size_t size>
-struct ZendarLongCommand : ZendarCommand {
-  Bytes<size - sizeof(ZendarCommand)> body;
-};
+using ZendarLongCommand = FrameOfSize<ZendarCommand, size>;
 template <std::size_t size>
-struct ZendarLongAnswer : ZendarAnswer {
-  Bytes<size - sizeof(ZendarAnswer)> body;
-};
+using ZendarLongAnswer = FrameOfSize<ZendarAnswer, size>;
 
 // Blocks of commands and answers
 
@@ -49,9 +35,13 @@ struct Zendar_SET_CST_INFO : Bytes<44> {};
 struct Zendar_DISPENSE_CST_INFO : Bytes<40> {};
 struct Zendar_DISPENSE_INFO : Bytes<48> {};
 struct Zendar_ERROR_HISTORY : Bytes<32> {};
-struct Zendar_HALL_SENSOR_HEADER : std::array<U16, 8> {};  // 0: offset, 4: gain
-struct Zendar_HALL_SENSOR_DATA : std::array<U16, 4> {};    // 2: channel A, 3: channel B
-struct Zendar_DISPENSE_RAW_DATA : Bytes<190'320> {};
+struct Zendar_HALL_SENSOR_HEADER : std::array<U16, 8> {
+  int offset() const { return (*this)[0]; }
+  int gain() const { return (*this)[4]; }
+};
+struct Zendar_HALL_SENSOR_DATA : std::array<U16, 4> {
+  int reading(std::size_t channel) const { return (*this)[2 + channel]; }  // 0: A, 1: B
+};
 struct Zendar_DOUBLE_SENSOR : Bytes<20> {};
 struct Zendar_DOUBLE_SENSOR_READ_10TIMES : Bytes<20> {};
 struct Zendar_VERSION_INDEX_INFO : Bytes<12> {};
@@ -59,10 +49,29 @@ struct Zendar_VERSION_SLOT_INFO : Bytes<16> {};
 struct Zendar_SUPPORTED_FUNC : Bytes<16> {};
 struct Zendar_SENSOR_INFO : Bytes<16> {};
 
+// What the sensors saw of each note of a payout. Both skews are signed.
+struct Zendar_DISPENSE_RAW_DATA {
+  static constexpr std::size_t kNotes = 130, kSensors = 13, kSlits = 700;
+  template <class Value>
+  using PerNote = std::array<Value, kNotes>;
+
+  PerNote<Byte> cassette, judgement;
+  PerNote<std::array<U16, kSensors>> lengths, gaps;
+  PerNote<U16> skew, hole;
+  PerNote<std::array<U16, 2>> doubleEvaluation;
+  PerNote<U16> doubleSkew;
+  PerNote<Bytes<kSlits>> slitsA, slitsB;
+};
+static_assert(sizeof(Zendar_DISPENSE_RAW_DATA) == 190'320);
+
 // The dispenser's table of notes, as its files hold it
 struct Zendar_TABLE_DBNOTE_INFO : Bytes<16> {};
-struct TABLE_DBNOTE_INFO : Bytes<24> {};
-struct TABLE_DBNOTE_INFO_FILE : Bytes<24> {};
+struct TABLE_DBNOTE_INFO {
+  Bytes<4> name;  // characters: "USDA"
+  U32 value;
+  Bytes<16> more;
+};
+struct TABLE_DBNOTE_INFO_FILE : TABLE_DBNOTE_INFO {};
 struct Zendar_NOTE_INFO_TABLE {
   Bytes<32> head;
   std::array<TABLE_DBNOTE_INFO, 2500> notes;
@@ -130,16 +139,8 @@ struct Zendar_SEND_OPEN_SECURITY_SESSION : ZendarLongCommand<76> {};
 struct Zendar_SEND_SECURITY_SESSION_AUTHENTICATION : ZendarLongCommand<69> {};
 struct Zendar_SEND_COMMAND_ENCRYPTION : ZendarLongCommand<76> {};
 
-struct ZendarDownload : Structured<ZendarDownload> {
-  ZendarCommand fixed;
-  std::vector<Byte> data;
-  void fields(Wire& wire) {
-    wire(fixed);
-    wire.entries(data, Wire::savedLength(fixed.head.length, 8));
-  }
-};
-struct Zendar_SEND_BIN_DOWNLOAD : ZendarDownload {};
-struct Zendar_SEND_NOTE_INFO_TABLE_DOWNLOAD : ZendarDownload {};
+struct Zendar_SEND_BIN_DOWNLOAD : MeasuredDownload {};
+struct Zendar_SEND_NOTE_INFO_TABLE_DOWNLOAD : MeasuredDownload {};
 
 // Answers
 
