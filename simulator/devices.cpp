@@ -33,7 +33,9 @@ std::string contentsOf(SimulatedMarsk& machine, marsk::Pile marsk::UnitState::* 
                         i < marsk::kCassettes ? std::string(1, static_cast<char>('A' + i))
                                               : std::string(std::array{"reject", "retract", "forgery"}.at(i - 5)),
                         countOf(state.units[static_cast<std::size_t>(i)].*pile));
-    return text + formatted("slot=%d shutter=%s", state.slot.size(), state.shutterOpen ? "open" : "shut");
+    return text + formatted("escrow=%d path=%d slot=%d shutter=%s", state.escrow.size(),
+                            state.path.size() + state.rejected.size(), state.slot.size(),
+                            state.shutterOpen ? "open" : "shut");
   });
 }
 
@@ -66,6 +68,9 @@ std::optional<std::string> tellMarsk(SimulatedMarsk& machine, const Words& words
   if (what == "books") return contentsOf(machine, &marsk::UnitState::books);
   if (what == "cassette") return setCassette(machine, words);
   if (what == "take-notes") return std::to_string(machine.takeNotes());
+  if (what == "insert-notes")
+    return std::to_string(machine.insertNotes(static_cast<std::uint32_t>(number(words, 1)), number(words, 2)));
+  if (what == "clear-escrow") return std::to_string(machine.clearEscrow());
   if (what == "drop-note")
     machine.dropNote();
   else if (what == "lose-power")
@@ -92,6 +97,10 @@ std::optional<std::string> tellMarsk(SimulatedMarsk& machine, const Words& words
     machine.with([&](marsk::State& state) { state.units.at(unit(words, 1)).inoperative = number(words, 2) != 0; });
   else if (what == "hand")
     machine.with([&](marsk::State& state) { state.handInSlot = word(words, 1) == "in"; });
+  else if (what == "undock" || what == "dock")
+    machine.with([&](marsk::State& state) { state.pulledOut = what == "undock"; });
+  else if (what == "sweeps")
+    machine.with([&](marsk::State& state) { state.sweeps = word(words, 1) == "on"; });
   else if (what == "version")
     machine.with([&](marsk::State& state) { state.versions.main = word(words, 1); });
   else if (what == "shutter") {

@@ -233,7 +233,7 @@ TEST_F(SimulatedUsb, ObeysAnOperator) {
   const auto marsk = SimulatedDevice::named("Marsk");
   EXPECT_EQ(marsk->tell("fill B 20"), "done");
   EXPECT_EQ(marsk->tell("contents"),
-            "A=1000 B=20 C=1000 D=1000 E=1000 reject=0 retract=0 forgery=0 slot=0 shutter=shut");
+            "A=1000 B=20 C=1000 D=1000 E=1000 reject=0 retract=0 forgery=0 escrow=0 path=0 slot=0 shutter=shut");
   EXPECT_EQ(marsk->tell("shutter sticks"), "not understood: shutter sticks");
   const auto scripted = SimulatedDevice::named("qel Shutter");
   scripted->plugInto(root / "usb");

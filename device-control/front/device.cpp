@@ -65,7 +65,7 @@ int CQelVornDev::Open() {
   view_.setConfigured();
   view_.refresh();
   position_.takeOver();
-  recycler_->Initialize(true, false);  // a failure shows in the status; notes in the slot go into the reject unit
+  recycler_->Initialize(true, false);  // a failure shows in the status
   const auto picture = view_.refresh();
   if (picture.status.device == kDeviceOffline)
     view_.expectConfiguration();

@@ -146,6 +146,7 @@ TEST_F(QelVorn, PaysNothingWithAFullDisk) {
 }
 
 TEST_F(QelVorn, TellsNotesAsTakenOnlyIfTheDeviceHasNotSwallowedThem) {
+  bus.tell("sweeps on");
   for (const bool taken : {true, false}) {
     EXPECT_EQ(terminal.result(302, payout(380)), 0);
     bus.tell("leave 0");

@@ -52,7 +52,7 @@ TEST_P(Bus, PaysPresentsAndRejects) {
   simulator.tell("shutter works");
   EXPECT_EQ(recycler.Reject(), 0);
   EXPECT_EQ(simulator.tell("contents"),
-            "A=979 B=1000 C=1000 D=1000 E=1000 reject=11 retract=0 forgery=0 slot=0 shutter=shut");
+            "A=979 B=1000 C=1000 D=1000 E=1000 reject=11 retract=0 forgery=0 escrow=0 path=0 slot=0 shutter=shut");
   EXPECT_EQ(count(0), 979);
   EXPECT_EQ(count(kRejectUnit), 11);
   EXPECT_EQ(simulator.tell("runs 7"), "2");

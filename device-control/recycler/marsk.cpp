@@ -32,23 +32,27 @@ CMarsk::CMarsk(CQelVornProperty& options, ExtraValues& extraValues, const DevCom
       units_(options, record_, device_, files_),
       link_(options, host_.errors, extraValues, entries),
       runner_(host_, link_, device_, units_),
-      control_(context_),
+      state_(options),
+      control_(context_, link_),
       system_(context_, link_),
-      dispenseCommands_(context_, control_, files_),
-      connection_(context_, link_, system_),
+      dispenseCommands_(context_, files_),
+      retractCommands_(context_, control_, files_),
+      outer_(context_, link_),
+      connection_(context_, link_, system_, outer_, ticker_),
       capabilities_(context_),
       noteTypes_(context_),
       presentStatus_(context_),
-      status_(context_, link_, control_, state_),
+      status_(context_, link_, control_, outer_),
       checks_(context_, control_),
-      shutters_(context_, control_, status_, state_),
-      recovery_(context_, control_, dispenseCommands_, state_),
-      initialiser_(context_, control_, system_, checks_, status_, state_),
-      dispenser_(context_, control_, dispenseCommands_, recovery_, shutters_, checks_, state_) {
+      shutters_(context_, control_, outer_, status_),
+      recovery_(context_, control_, retractCommands_),
+      initialiser_(context_, control_, outer_, system_, checks_, status_),
+      dispenser_(context_, control_, dispenseCommands_, recovery_, shutters_, checks_),
+      resetter_(context_, link_, control_, initialiser_, recovery_, shutters_, checks_) {
   host_.errors.store(kNoError);
 }
 
-CMarsk::~CMarsk() = default;
+CMarsk::~CMarsk() { CMarsk::DisconnectDevice(); }
 
 template <class Operation>
 auto CMarsk::gated(std::string_view name, Operation operation) {
@@ -96,7 +100,7 @@ int CMarsk::ConfigureCashUnit(bool toStacker) {
 void CMarsk::SetFullInitialize() { state_.fullInitialise = true; }
 int CMarsk::GetDeviceStatus(DEVICESTATUS& status) { return status_.read(status); }
 std::string CMarsk::GetErrorCode() { return status_.errorCode(); }
-bool CMarsk::IsCommandBlocked() { return status_.isBlocked(); }
+bool CMarsk::IsCommandBlocked() { return state_.unknownNotes.stopDevice(); }
 void CMarsk::AddStatusFlags(std::uint8_t bits) { runner_.addStatusFlags(bits); }
 std::uint8_t CMarsk::GetStatusFlags() { return runner_.statusFlags(); }
 void CMarsk::GetConfiguration(DEVICECAPS& capabilities) { capabilities = capabilities_.read(); }
@@ -157,8 +161,8 @@ int CMarsk::OpenShutter(std::uint16_t position, bool adjustError) {
   return gated("OpenShutter", [&] { return shutters_.open(position, adjustError); });
 }
 
-int CMarsk::CloseShutter(std::uint16_t position, bool closeByMode, bool) {
-  return gated("CloseShutter", [&] { return shutters_.close(position, closeByMode); });
+int CMarsk::CloseShutter(std::uint16_t position, bool closeByMode, bool checkOuter) {
+  return gated("CloseShutter", [&] { return shutters_.close(position, closeByMode, checkOuter); });
 }
 
 int CMarsk::OpenShutterCheck() {
@@ -166,25 +170,37 @@ int CMarsk::OpenShutterCheck() {
   return shutters_.checkBeforeDispense();
 }
 
-int CMarsk::OpenOutterShutterCheck() { return 0; }  // without an outer shutter there is nothing to check
-int CMarsk::ResetOutterShutter() { return 0; }      // none is driven yet
-
-ShutterState CMarsk::GetShutterStatus(Shutter shutter) {
-  return shutter == Shutter::Outer ? kShutterClosed : status_.innerShutter();
+int CMarsk::OpenOutterShutterCheck() {
+  const std::lock_guard gate(gate_);
+  return shutters_.checkOuter();
 }
 
+int CMarsk::ResetOutterShutter() {
+  const std::lock_guard gate(gate_);
+  return shutters_.closeIfResetSet();
+}
+
+ShutterState CMarsk::GetShutterStatus(Shutter shutter) { return shutters_.state(shutter); }
 bool CMarsk::IsShutterCloseRequired() { return shutters_.isCloseRequired(); }
 bool CMarsk::CashInSkewNote(int type) { return shutters_.hasSkewedNote(type); }
 
 // Recovery.
 
 int CMarsk::Reject() {
-  return gated("Reject", [&] { return recovery_.Reject(); });
+  return gated("Reject", [&] { return recovery_.Reject(RecoveryOptions::of(host_.options)); });
 }
 
-int CMarsk::Retract(const RetractRequest&) { return unavailable("Retract"); }
-int CMarsk::Reset(std::uint8_t, std::uint16_t, const RetractRequest&) { return unavailable("Reset"); }
-bool CMarsk::SetNotSaveFsnIfError(bool flag) { return flag; }  // no such files yet
+int CMarsk::Retract(const RetractRequest& request) {
+  return gated("Retract", [&] { return recovery_.Retract(request, RecoveryOptions::of(host_.options)); });
+}
+
+int CMarsk::Reset(std::uint8_t mode, std::uint16_t targetUnit, const RetractRequest& request) {
+  return gated("Reset", [&] {
+    return isRefused("Reset") ? xfs::kUnsupportedCommand : resetter_.Reset(mode, targetUnit != 0, request);
+  });
+}
+
+bool CMarsk::SetNotSaveFsnIfError(bool flag) { return state_.recordsSerials = flag; }
 
 // Cash-in.
 

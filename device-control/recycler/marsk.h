@@ -12,6 +12,7 @@
 #include "device-control/recycler/operations/initialise.h"
 #include "device-control/recycler/operations/note_type_list.h"
 #include "device-control/recycler/operations/present_status.h"
+#include "device-control/recycler/operations/reset.h"
 
 class CMarsk : public IBillRecycler {
  public:
@@ -62,8 +63,8 @@ class CMarsk : public IBillRecycler {
 
   // Recovery.
   int Reject() override;
-  int Retract(const RetractRequest&) override;
-  int Reset(std::uint8_t, std::uint16_t, const RetractRequest&) override;
+  int Retract(const RetractRequest& request) override;
+  int Reset(std::uint8_t mode, std::uint16_t targetUnit, const RetractRequest& request) override;
   bool SetNotSaveFsnIfError(bool flag) override;
 
   // Cash-in.
@@ -123,13 +124,16 @@ class CMarsk : public IBillRecycler {
   CashUnits units_;
   CQelDevCommWrapper link_;
   CommandRunner runner_;
-  const Context context_{host_, device_, units_, runner_};
+  OperationState state_;
+  const Context context_{host_, device_, units_, runner_, state_};
 
   ControlCommands control_;
   SystemInfo system_;
   DispenseCommands dispenseCommands_;
+  RetractCommands retractCommands_;
+  FittedShutter outer_;
 
-  OperationState state_;
+  Ticker ticker_;
   Connection connection_;
   Capabilities capabilities_;
   NoteTypeList noteTypes_;
@@ -140,6 +144,7 @@ class CMarsk : public IBillRecycler {
   Recovery recovery_;
   Initialiser initialiser_;
   Dispenser dispenser_;
+  Resetter resetter_;
 
   std::mutex gate_;
 };

@@ -172,7 +172,7 @@ TEST_P(Marsk, RefusesWhatItCannotGiveWithoutAskingTheDevice) {
   EXPECT_EQ(recycler->Dispense({0x8000'0000, 0x8000'0000}, false, delivered), xfs::kSoftwareError);
   EXPECT_EQ(bench.takeCommands(), "");
 
-  Qel_SetRegIntValue(keys::kSysConfig, "dwOutterShutter", 1);
+  Qel_SetRegIntValue(keys::kCommon, "dwRjToCashInIfBinFull", 1);
   start();
   EXPECT_EQ(recycler->Initialize(true, false), xfs::kUnsupportedCommand);
   EXPECT_EQ(recycler->Dispense({1}, false, delivered), xfs::kUnsupportedCommand);
@@ -275,6 +275,7 @@ TEST_P(Marsk, NoBlankConfigurationIsSent) {
   startReady();
   bench.machine.with([](marsk::State& state) { state.units[1].inoperative = true; });
   recycler->Dispense({1}, false, delivered);
+  recycler->Reject();
   start();
   bench.takeCommands();
   bench.afterCommand = [&, first = true](char, DEV_RESP&) mutable {

@@ -30,6 +30,11 @@ constexpr int kCdmDenominate = 301, kCdmDispense = 302, kCdmPresent = 303, kCdmR
 constexpr int kCimCashInStart = 1301, kCimCashIn = 1302, kCimCashInEnd = 1303, kCimRollBack = 1304, kCimRetract = 1305,
               kCimSetCashUnitInfo = 1309, kCimEndExchange = 1311, kCimReset = 1313;
 
+constexpr bool isReset(unsigned command) { return command == kCdmReset || command == kCimReset; }
+constexpr bool isRetractOrReset(unsigned command) {
+  return command == kCdmRetract || command == kCimRetract || isReset(command);
+}
+
 // Information categories.
 constexpr int kCdmStatus = 301, kCdmCapabilities = 302, kCdmPresentStatus = 309, kCimStatus = 1301,
               kCimCapabilities = 1302, kCimCashInStatus = 1307;

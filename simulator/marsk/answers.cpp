@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "simulator/marsk/commands.h"
+
 namespace marsk {
 
 namespace {
@@ -33,6 +35,11 @@ Byte binStatus(const State& state, int bin) {
   if (unit.inoperative) return 0x80;
   if (!holdsNotes(unit)) return 0;
   return 0x01 | (isFull(state, bin) ? 0x04 : isHigh(state, bin) ? 0x02 : 0);
+}
+
+std::uint32_t jamWordOf(const State& state) {
+  return (state.slot.empty() ? 0 : kJamInSlot) | (state.escrow.empty() && state.rejected.empty() ? 0 : kJamInEscrow) |
+         (state.path.empty() ? 0 : kJamOnPath);
 }
 
 // Six rows of counts by code list, then the notes of level 3, of level 2, and those that no list has.
@@ -91,6 +98,8 @@ std::vector<Byte> noteDatabase(const std::vector<NoteKind>& kinds) {
 SensorRecord sensorsOf(const State& state) {
   SensorRecord sensors{};
   const auto& units = state.units;
+  if (!state.path.empty()) sensors[0] = 0x02;
+  if (!state.escrow.empty()) sensors[1] = 0x13;
   if (state.handInSlot || state.skewed) sensors[2] = 0x07;
   if (!state.slot.empty() && !state.skewed) sensors[5] = sensors[7] = 0x01;
   if (holdsNotes(units[kRetractUnit])) sensors[6] |= 0x07;
@@ -98,6 +107,7 @@ SensorRecord sensorsOf(const State& state) {
   if (holdsNotes(units[kForgeryUnit])) sensors[6] |= 0x70;
   if (isFull(state, kForgeryUnit)) sensors[6] |= 0x80;
   if (units[kRejectUnit].missing) sensors[8] = 0x08;
+  if (state.pulledOut) sensors[8] |= 0x30;
   for (std::size_t i = 0; i < kCassettes; ++i) {
     if (holdsNotes(units[i]) && !units[i].missing) sensors[9 + 2 * i] = 0x1F;
     if (units[i].missing) sensors[20] |= static_cast<Byte>(1 << i);
@@ -163,7 +173,7 @@ std::vector<Byte> operationReply(const State& state, const OperationReport& repo
   const std::size_t running = counts + 32 + 19 * block + 6;
   std::vector<Byte> reply(running + 120);
   putNumber(reply, 0, 2, report.media);
-  putNumber(reply, 2, 2, report.jam);
+  putNumber(reply, 2, 2, jamWordOf(state));
   putNumber(reply, 4, 4, report.action);
   for (int i = 0; i < kUnits; ++i)
     reply[21 + static_cast<std::size_t>(i)] = i < kCassettes ? cassetteStatus(state, i) : binStatus(state, i);

@@ -43,7 +43,7 @@ struct OperationReport {
     MovingNote note;
   };
 
-  std::uint16_t media = 0, jam = 0;
+  std::uint16_t media = 0;
   std::uint32_t action = 0;
   std::vector<Picked> notes;
   std::vector<Moved> moved;
@@ -83,6 +83,9 @@ struct State {
   std::vector<MovingNote> escrow;    // between slot and units
   std::vector<MovingNote> rejected;  // wait for the command that puts them away
   bool shutterOpen = false;
+  bool outerShutterShut = false;  // one stands in front of the slot, and keeps the customer away
+  bool pulledOut = false;         // of its housing
+  bool sweeps = false;            // a normal initialise also empties the slot, into the reject unit
   bool handInSlot = false;
   bool skewed = false;
 };

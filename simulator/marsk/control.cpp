@@ -31,14 +31,22 @@ MachineAnswer SimulatedMarsk::storeRecord(const Body& body) {
   return tellRecord(body);
 }
 
-// [21] 1: notes in slot and path stay for the retract that follows.
+// [6] kind 2 brings all notes that lie between the units and the slot into the slot. Kind 3 clears the path only: with
+// [21] 1 into the reject unit, else into the escrow.
 MachineAnswer SimulatedMarsk::initialise(const Body& body) {
+  constexpr Byte kFull = 2;
   OperationReport report;
   state_.shutterOpen = false;
-  if (body.at(21) != 1) {
-    store(state_.slot, kRejectUnit, report);
-    store(state_.path, kRejectUnit, report);
-    store(state_.escrow, kRejectUnit, report);
+  moveNotes(state_.rejected, state_.path);
+  if (body.at(6) == kFull) {
+    moveNotes(state_.escrow, state_.slot);
+    moveNotes(state_.path, state_.slot);
+  } else {
+    if (state_.sweeps) store(state_.slot, state_.record.rejectUnit(), report);
+    if (body.at(21) == 1)
+      store(state_.path, state_.record.rejectUnit(), report);
+    else
+      moveNotes(state_.path, state_.escrow);
   }
   state_.initialised = true;
   return answer(body, 268, report);

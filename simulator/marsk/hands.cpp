@@ -8,9 +8,27 @@ using namespace marsk;
 
 int SimulatedMarsk::takeNotes() {
   const std::lock_guard lock(mutex_);
-  if (!state_.shutterOpen) return 0;
+  if (!isWithinReach()) return 0;
   taken_ = std::exchange(state_.slot, {});
   const int taken = static_cast<int>(taken_.size());
+  expected_ -= taken;
+  return taken;
+}
+
+int SimulatedMarsk::insertNotes(std::uint32_t value, int count) {
+  constexpr NoteCode kForeign{0xFE, 1, 1};
+  const std::lock_guard lock(mutex_);
+  if (!isWithinReach() || count < 0) return 0;
+  const auto kind = std::ranges::find(state_.kinds, value, &NoteKind::value);
+  const Note note{kind == state_.kinds.end() ? kForeign : kind->code};
+  state_.slot.insert(state_.slot.end(), static_cast<std::size_t>(count), MovingNote{note});
+  expected_ += count;
+  return count;
+}
+
+int SimulatedMarsk::clearEscrow() {
+  const std::lock_guard lock(mutex_);
+  const int taken = static_cast<int>(std::exchange(state_.escrow, {}).size());
   expected_ -= taken;
   return taken;
 }

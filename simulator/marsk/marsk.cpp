@@ -107,7 +107,6 @@ MachineAnswer SimulatedMarsk::failure(const Body& body, std::size_t place, const
                                       const std::string& code) {
   OperationReport failed = report;
   failed.failingPart = 1;
-  if (!state_.path.empty()) failed.jam |= kJamOnPath;
   auto given = answer(body, place, failed);
   given.status = 'E';
   given.code = code;
@@ -126,7 +125,7 @@ void SimulatedMarsk::putInto(int unit, const MovingNote& note, OperationReport& 
 void SimulatedMarsk::store(std::vector<MovingNote>& notes, int unit, OperationReport& report) {
   for (const auto& note : std::exchange(notes, {})) {
     putInto(unit, note, report);
-    if (note.from == kOutside) continue;
+    if (note.from == kOutside || note.refused) continue;
     auto& origin = state_.units[static_cast<std::size_t>(note.from)].counters;
     ++(note.presented ? origin.retracted : origin.rejected);
   }

@@ -25,7 +25,10 @@ class SimulatedMarsk : public Machine {
 
   // Hands and faults. A cassette is 0 to 4.
   int takeNotes();  // the customer takes what lies within reach; how many
-  void dropNote();  // one of them falls back into the slot when the shutter closes next
+  // Into an open slot; how many went in. Value 0 is a note that no database knows.
+  int insertNotes(std::uint32_t value, int count);
+  int clearEscrow();  // an operator takes out what lies there; how many
+  void dropNote();    // one of them falls back into the slot when the shutter closes next
   void rejectNext(int notes, int cassette = 0);
   void jamAfter(int notes, const std::string& code = "");  // the next payout stops; with a code it is a device error
   void failNext(Byte mi, const std::string& code);         // the next such command does nothing
@@ -84,6 +87,8 @@ class SimulatedMarsk : public Machine {
   int helperOf(int cassette) const;
   int pick(int cassette, int wanted, Way way, marsk::OperationReport& report);
   void putInto(int unit, const marsk::MovingNote& note, marsk::OperationReport& report);
+  std::optional<int> cassetteFor(const marsk::Note& note) const;  // one that takes it in
+  bool isWithinReach() const { return state_.shutterOpen && !state_.outerShutterShut; }
   void store(std::vector<marsk::MovingNote>& notes, int unit, marsk::OperationReport& report);
   int notesInside() const;
 

@@ -72,7 +72,7 @@ TEST_P(Marsk, PutsRejectedAndForgottenNotesAway) {
   machine.rejectNext(1);
   const auto paid = payOut({2});
   EXPECT_EQ(word(paid, isLarge() ? 5033 : 3449), 3u);
-  EXPECT_EQ(paid.data[kOp + 2], 0x04);
+  EXPECT_EQ(paid.data[kOp + 2], 0x05);
   EXPECT_NE(paid.data[311 + 4], 0) << "reject code of the first note";
   move('K', 0);
   EXPECT_EQ(notesIn(kRejectUnit), 1);
@@ -89,15 +89,54 @@ TEST_P(Marsk, StopsShortWithAndWithoutAnError) {
   const auto shortOne = payOut({10});
   EXPECT_EQ(shortOne.result, kResultSuccess);
   EXPECT_EQ(word(shortOne, isLarge() ? 14'305 : 6385), 7u);
-  EXPECT_EQ(word(shortOne, kOp + 2), 0u);
+  EXPECT_EQ(word(shortOne, kOp + 2), 0x01u);
 
   machine.jamAfter(2, "123456");
   const auto failed = payOut({10});
   EXPECT_EQ(failed.result, kResultDeviceError);
   EXPECT_EQ(failed.errorCode, "123456");
-  EXPECT_EQ(word(failed, kOp + 2), 0x80u) << "a note is stuck on its way";
-  send('I');
-  EXPECT_EQ(notesIn(kRejectUnit), 10);
+  EXPECT_EQ(word(failed, kOp + 2), 0x81u) << "a note is stuck on its way";
+  EXPECT_EQ(sensor(0), 0x02);
+}
+
+// Two notes lie in the escrow and three in the slot, one is on the path and a rejected one waits.
+TEST(MarskInitialise, MovesNotesByItsKind) {
+  const struct {
+    Byte kind, toReject;
+    bool sweeps;
+    std::size_t slot, escrow;
+    int rejected;
+  } kCases[] = {{3, 1, false, 3, 2, 2}, {3, 0, false, 3, 4, 0}, {2, 1, false, 7, 0, 0}, {3, 0, true, 0, 4, 3}};
+  for (const auto& each : kCases) {
+    SimulatedMarsk machine;
+    const auto send = [&](char mi, std::initializer_list<std::pair<std::size_t, Byte>> fields) {
+      std::vector<Byte> body(150);
+      for (const auto& [place, value] : fields) body[place] = value;
+      machine.command(static_cast<Byte>(mi), std::array<Byte, 4>{}, body);
+    };
+    send('7', {{8, 2}});
+    send('A', {});
+    machine.rejectNext(1);
+    machine.jamAfter(3, "123456");
+    send('7', {{8, 9}});
+    machine.with([&](State& state) { state.sweeps = each.sweeps; });
+    send('I', {{6, each.kind}, {21, each.toReject}});
+    machine.with([&](const State& state) {
+      EXPECT_EQ(std::tuple(state.slot.size(), state.escrow.size(), countOf(state.units[kRejectUnit].notes)),
+                std::tuple(each.slot, each.escrow, each.rejected));
+    });
+  }
+}
+
+TEST_P(Marsk, SortsRetractedNotesIntoTheirCassettes) {
+  payOut({2, 1});
+  send('E');
+  machine.insertNotes(0, 1);
+  send('A');
+  EXPECT_EQ(move('B', 0x1000).result, kResultDeviceError) << "no such area";
+  EXPECT_EQ(sensor(1), 0x13);
+  EXPECT_EQ(word(move('B', 0x10000), kOp + 2), 0u);
+  EXPECT_EQ(std::tuple(notesIn(0), notesIn(1), notesIn(kRetractUnit)), std::tuple(1000, 1000, 1));
 }
 
 TEST_P(Marsk, GivesOnlyWhatItsRecordAllows) {

@@ -33,6 +33,7 @@ struct MovingNote {
   Note note;
   int from = kOutside;     // cassette
   bool presented = false;  // a customer could reach it
+  bool refused = false;    // on its way out; its cassette has counted it as rejected
 };
 
 using Pile = std::map<Note, int>;

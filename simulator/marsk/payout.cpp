@@ -10,6 +10,8 @@ namespace {
 
 constexpr Byte kRejectReason = 0x21;
 constexpr std::size_t kTakenBackAtOnce = 100;
+constexpr std::uint32_t kAreaCassettes = 0x10000;
+constexpr const char* kNoSuchArea = "5C0003";
 
 }  // namespace
 
@@ -28,7 +30,7 @@ MachineAnswer SimulatedMarsk::giveOut(const Body& body, Way way) {
     const bool helped = missing > 0 && way == Way::ToSlot && body.at(7) == 0;
     if (const int helper = helped ? helperOf(i) : kOutside; helper != kOutside) pick(helper, missing, way, report);
   }
-  if (!state_.rejected.empty()) report.jam |= kJamAtRejected, report.action |= kNotesRejected;
+  if (!state_.rejected.empty()) report.action |= kNotesRejected;
   const auto jam = std::exchange(jam_, std::nullopt);
   if (!jam || jam->after > 0 || jam->code.empty()) return answer(body, kAnswerHead, report);
   return failure(body, kAnswerHead, report, jam->code);
@@ -67,7 +69,7 @@ int SimulatedMarsk::pick(int cassette, int wanted, Way way, OperationReport& rep
     } else if (toReject > 0) {
       --toReject;
       ++unit.counters.rejected;
-      state_.rejected.push_back(note);
+      state_.rejected.push_back({.note = note.note, .from = cassette, .refused = true});
     } else {
       --wanted;
       if (jam_) --jam_->after;
@@ -96,7 +98,7 @@ MachineAnswer SimulatedMarsk::returnToCassettes(const Body& body) {
 // [6] where to; 0 means the reject unit.
 MachineAnswer SimulatedMarsk::putRejectedAway(const Body& body) {
   OperationReport report;
-  const int unit = body.at(6, 4) == 0 ? state_.record.rejectUnit() : unitOfArea(body.at(6, 4));
+  const int unit = unitOfArea(body.at(6, 4)).value_or(state_.record.rejectUnit());
   for (const auto& note : std::exchange(state_.rejected, {})) putInto(unit, note, report);
   return answer(body, kAnswerHead, report);
 }
@@ -113,16 +115,31 @@ MachineAnswer SimulatedMarsk::takeBack(const Body& body) {
   }
   slot.erase(slot.begin(), slot.begin() + static_cast<std::ptrdiff_t>(count));
   report.fromSlotAndEscrow[0] = static_cast<std::uint16_t>(count);
-  if (!slot.empty()) report.action |= kMoreRemain, report.jam |= kJamInSlot;
+  if (!slot.empty()) report.action |= kMoreRemain;
   return answer(body, kAnswerHead, report);
 }
 
-// [6] where to.
+// [6] where to. Notes on the path and rejected ones that wait go along.
 MachineAnswer SimulatedMarsk::putAway(const Body& body) {
   OperationReport report;
+  const auto area = body.at(6, 4);
+  const auto unit = unitOfArea(area);
+  if (!unit && area != kAreaCassettes) return failure(body, kAnswerHead, report, kNoSuchArea);
   report.fromSlotAndEscrow[1] = static_cast<std::uint16_t>(state_.escrow.size());
-  const int unit = unitOfArea(body.at(6, 4));
-  store(state_.escrow, unit, report);
-  store(state_.path, unit, report);
+  for (auto* place : {&state_.escrow, &state_.path, &state_.rejected})
+    for (const auto& note : std::exchange(*place, {})) {
+      std::vector one{note};
+      store(one, unit ? *unit : cassetteFor(note.note).value_or(kRetractUnit), report);
+    }
   return answer(body, kAnswerHead, report);
+}
+
+std::optional<int> SimulatedMarsk::cassetteFor(const Note& note) const {
+  for (int i = 0; note.level == Note().level && i < kCassettes; ++i) {
+    const auto& unit = state_.units[static_cast<std::size_t>(i)];
+    if (!unit.missing && !unit.inoperative && state_.takesIn(i) &&
+        std::ranges::count(state_.record.noteList(i), note.code) != 0)
+      return i;
+  }
+  return std::nullopt;
 }

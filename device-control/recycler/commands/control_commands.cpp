@@ -35,6 +35,7 @@ InitialInfo settingsOf(const CQelVornProperty& options) {
   tail.imageSaveMode = checker("ImageSaveMode", 0) > 2 ? 1 : checker("ImageSaveMode", 0);
   tail.ecbTest = options.GetSysConfigValue("ECBTEST", 0) == 1;
   tail.checksInitialCount = options.IsCheckInitCount();
+  tail.level2Position = options.GetP6Level2StackPosition();
   tail.checkerLevels = {{checker("CashInBCLevel", 1), checker("CashEndBCLevel", 4), checker("RollBackBCLevel", 2),
                          checker("DispenseBCLevel", 3), checker("DispenseRejectBCLevel", 2),
                          checker("CSM2TEBCLevel", 3), checker("TE2BoxBCLevel", 3), checker("AccountBCLevel", 2)}};
@@ -52,11 +53,13 @@ InitialInfo settingsOf(const CQelVornProperty& options) {
 
 }  // namespace
 
-ControlCommands::ControlCommands(const Context& context)
+ControlCommands::ControlCommands(const Context& context, const CQelDevCommWrapper& link)
     : host_(context.host),
       runner_(context.runner),
       device_(context.facts),
       units_(context.units),
+      state_(context.state),
+      link_(link),
       sensorLog_(host_),
       info_(settingsOf(host_.options)) {}
 
@@ -115,7 +118,6 @@ int ControlCommands::setInitialInfo(const InitialInfo& info) {
     info_.head.checksFoldedNotes = 1;
   }
   info_.head.billCheckerType = device.billCheckerType;
-  info_.tail.level2Position = options.GetP6Level2StackPosition();
   if (device.form.codes == 128) info_.tail.checksDispenseRejects = static_cast<Byte>(options.GetCheckDispReject());
   TraceInitialInfo(kTag, "#INITIALINFO:", info_);
 
@@ -150,6 +152,8 @@ int ControlCommands::initialise(InitialiseKind kind, bool toStacker) {
   if (!answer.arrived) return answer.code;
   units_.updateStatus(answer.reply().sensors());
   initialised_ = true;
+  state_.fullInitialise = state_.initialiseRequired = false;
+  if (answer.code == 0) state_.recovery &= ~OperationState::kOutOfPosition;
   return answer.code;
 }
 
@@ -168,10 +172,12 @@ int ControlCommands::stopReady() { return runner_.run(commands::kStopReady, {}).
 int ControlCommands::openShutter(bool cashInSide, bool outer, Byte readyByte, bool failureIsError) {
   auto row = commands::kOpenShutter;
   if (!failureIsError) row.marks &= ~(kErrorMarks | kLinkMarks);
+  const bool waitsForOuter = readyByte == 1 && isOnLink(link_.outerKind());
   const OpenShutterBody body{.cashInSide = cashInSide,
                              .outer = outer,
                              .ready = readyByte,
-                             .lampBlinkInterval = host_.options.GetCSMLampBlinkInterval()};
+                             .lampBlinkInterval = host_.options.GetCSMLampBlinkInterval(),
+                             .liftUpDelay = static_cast<Byte>(waitsForOuter ? host_.options.GetLiftUpDelayTime() : 0)};
   const auto answer = noteShutter(runner_.run(row, body));
   mayHaveOpened_ = !answer.arrived || runner_.lastWords().shutterMoved();
   return answer.code;
@@ -189,7 +195,8 @@ int ControlCommands::closeShutter(std::uint16_t position, Byte openCheck, bool f
                               .stepWaitTime = options.GetStepWaitTime4VornShutter(),
                               .checksFoldedNotes = device_.get().extendedClose && position > 0xFF,
                               .checksForHand = static_cast<Byte>(options.GetEnableHandCheck4EP()),
-                              .openCheck = openCheck};
+                              .openCheck = openCheck,
+                              .lastPosition = isOnLink(link_.outerKind()) && options.GetLastPosition() != 0};
   return noteShutter(runner_.run(row, body)).code;
 }
 

@@ -8,7 +8,7 @@
 
 class ControlCommands {
  public:
-  explicit ControlCommands(const Context& context);
+  ControlCommands(const Context& context, const CQelDevCommWrapper& link);
 
   int readSensors(SensorRecord& sensors);
 
@@ -24,7 +24,9 @@ class ControlCommands {
   int resetUnits(std::uint16_t units, std::uint16_t cashIn);
 
   enum class InitialiseKind : Byte { Full = 2, Normal = 3 };
-  int initialise(InitialiseKind kind, bool toStacker);  // `toStacker`: notes in the path stay for a retract
+  // A full one brings all notes on their way into the slot. A normal one clears the path: with `toStacker` into the
+  // reject unit, else into the escrow.
+  int initialise(InitialiseKind kind, bool toStacker);
   int ready(Byte mode);
   int stopReady();
 
@@ -47,6 +49,8 @@ class ControlCommands {
   CommandRunner& runner_;
   const DeviceFacts& device_;
   CashUnits& units_;
+  OperationState& state_;
+  const CQelDevCommWrapper& link_;
   SensorLog sensorLog_;
   InitialInfo info_;
   bool infoTaken_ = true;

@@ -1,6 +1,5 @@
 #include "device-control/recycler/commands/dispense_commands.h"
 
-#include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
@@ -22,8 +21,8 @@ void addCurrency(Currency& currency, const LCUINFO& unit) {
 
 }  // namespace
 
-DispenseCommands::DispenseCommands(const Context& context, ControlCommands& control, const InfoFiles& files)
-    : host_(context.host), runner_(context.runner), control_(control), units_(context.units), files_(files) {}
+DispenseCommands::DispenseCommands(const Context& context, const InfoFiles& files)
+    : host_(context.host), runner_(context.runner), units_(context.units), files_(files) {}
 
 int DispenseCommands::readyDispense() {
   const ReadyDispenseBody body{.motion = runner_.motion(),
@@ -66,7 +65,7 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
   const auto reply = answer.reply();
   const auto words = runner_.lastWords();
   book(reply, answer.code != 0, outcome);
-  files_.addRejects(readNotes(reply, kTag), reply.rejectStatistics());
+  files_.addRejects(readNotes(reply, kTag).seen(), reply.rejectStatistics());
   report(order, reply, outcome.fromCassettes);
   if (answer.code != 0) {
     outcome.leftByError = words.notesLeftByError();
@@ -86,10 +85,7 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
       return outcome;
     }
   }
-  if (judged != 0) {
-    if (host_.options.GetAutoReject() != 0) TraceWarning(kTag, "dwAutoReject isn't available yet and counts as off");
-    TraceError(kTag, "## CashUnit Error!");
-  }
+  outcome.isShort = judged != 0;
   outcome.code = judged;
   return outcome;
 }
@@ -106,6 +102,14 @@ bool DispenseCommands::beginPresenting() {
   record->presented.counts.count = record->cdmUnits.units.size();
   record->presentState = kNotPresented;
   return record.commit();
+}
+
+void DispenseCommands::withdrawPresented(const DispenseOrder& order, const Delivered& delivered) {
+  if (!order.continuation) return void(beginPresenting());
+  const auto record = units_.record().access();
+  record->presented.amount -= delivered.amount;
+  for (std::size_t i = 0; i < delivered.counts.size(); ++i) record->presented.counts[i] -= delivered.counts[i];
+  record.commit();
 }
 
 void DispenseCommands::book(const OperationReply& reply, bool error, DispenseOutcome& outcome) {
@@ -201,19 +205,8 @@ int DispenseCommands::judgeAmount(const DispenseOrder& order, const InfoFiles::C
   return xfs::kHardwareError;
 }
 
-int DispenseCommands::readNotes(const OperationReply& reply, std::string_view tag) const {
-  TraceDump(tag, "# BC Result:", reply.notes());
-  const auto record = units_.record().access();
-  int seen = 0;
-  for (std::size_t i = 0; i < OperationReply::kNotes; ++i) {
-    const auto note = reply.note(i);
-    if (note.code[0] != 0) ++seen;
-    if (noteIdOf(record->noteTypes, note.code) == 0) continue;
-    const auto& information = note.information;
-    TraceNormal(tag, "%d: %d/%d/%d, Level=%d, RejectCode=%d, NoteInfo=%d, %d, %d", i, note.code[0], note.code[1],
-                note.code[2], note.level, note.rejectCode, information[0], information[1], information[2]);
-  }
-  return seen;
+NotePass DispenseCommands::readNotes(const OperationReply& reply, std::string_view tag) const {
+  return passNotes(reply, units_.record().access()->noteTypes, tag);
 }
 
 // To the device's own reject unit.
@@ -222,47 +215,4 @@ int DispenseCommands::dispenseReject() {
   const auto answer = runner_.run(commands::kDispenseReject, {.motion = runner_.motion()});
   if (answer.arrived) readNotes(answer.reply(), "CMarsk::_DispenseReject");
   return answer.code;
-}
-
-int DispenseCommands::retractFromSlot(bool firstAttempt) {
-  const RetractFromSlotBody body{.motion = runner_.motion(),
-                                 .firstAttempt = firstAttempt,
-                                 .forgeryControl = static_cast<Byte>(host_.options.GetForgeryControl4Retract())};
-  const auto answer = runner_.run(commands::kRetractFromSlot, body);
-  if (answer.arrived)
-    files_.addRejects(readNotes(answer.reply(), "CMarsk::_RetractFromCSM"), answer.reply().rejectStatistics());
-  return answer.code;
-}
-
-int DispenseCommands::retract(std::uint32_t area, bool flag) {
-  constexpr std::uint32_t kOwnLevel2Stack = 0x10000;
-  auto& options = host_.options;
-  const auto position = options.GetP6Level2StackPosition();
-  const bool stacksLevel2 = position & kOwnLevel2Stack && (area == kAreaReject || area == kAreaRetract);
-  const auto configure = [&](std::uint32_t stackPosition, std::uint32_t p6) {
-    options.SetP6Level2StackPosition(stackPosition);
-    auto info = control_.initialInfo();
-    info.head.p6Control = static_cast<Byte>(p6);
-    if (const int code = control_.setInitialInfo(info))
-      TraceError("CMarsk::_Retract", "SetInitialInfo Fail. hResult=%x dwRetractArea=%x dwP6Level2StackPosition=%x",
-                 code, area, stackPosition);
-  };
-  if (stacksLevel2) configure(area, 0);
-
-  units_.setRetractArea(area);
-  const RetractBody body{.motion = runner_.motion(),
-                         .area = area,
-                         .storeType = static_cast<Byte>(options.GetSysConfigValue("RetractStoreType", 0)),
-                         .flag = flag,
-                         .forgeryControl = static_cast<Byte>(options.GetForgeryControl4Retract())};
-  const auto answer = runner_.run(commands::kRetract, body);
-  if (answer.arrived)
-    files_.addRejects(readNotes(answer.reply(), "CMarsk::_Retract"), answer.reply().rejectStatistics());
-  int code = answer.code;
-  if (answer.response.errorCode == "BANG00") {
-    const int initialised = control_.initialise(ControlCommands::InitialiseKind::Normal, false);
-    if (code == 0) code = initialised;
-  }
-  if (stacksLevel2) configure(position, options.GetP6Control());
-  return code;
 }

@@ -1,9 +1,10 @@
-// Commands that move notes on their way out and back: dispense, dispense reject, retract. Each gives 0 or an XFS code.
+// Commands that move notes on their way out: dispense, and dispense reject. Each gives 0 or an XFS code.
 #pragma once
 
-#include "device-control/recycler/commands/control_commands.h"
 #include "device-control/recycler/data/bill_recycler.h"
+#include "device-control/recycler/link/context.h"
 #include "device-control/recycler/record/info_files.h"
+#include "device-control/recycler/rules/note_pass.h"
 
 struct DispenseOrder {
   NoteCounts notes{};         // for each physical unit; only cassettes give notes
@@ -17,21 +18,19 @@ struct DispenseOutcome {
   Delivered delivered;
   InfoFiles::Counts fromCassettes{};  // delivered notes
   bool leftByError = false;           // notes wait in the device for a reject
+  bool isShort = false;               // all went well, but too few notes lie in the stacker
 };
 
 class DispenseCommands {
  public:
-  DispenseCommands(const Context& context, ControlCommands& control, const InfoFiles& files);
+  DispenseCommands(const Context& context, const InfoFiles& files);
 
   int readyDispense();
   DispenseOutcome dispense(const DispenseOrder& order);
   int dispenseReject();
   void notePresented(const InfoFiles::Counts& fromCassettes) const;
+  void withdrawPresented(const DispenseOrder& order, const Delivered& delivered);  // those notes were taken back
   int present(Byte option);
-
-  // Takes notes from the slot into the escrow. More may remain: ReplyWords::moreInSlot.
-  int retractFromSlot(bool firstAttempt);
-  int retract(std::uint32_t area, bool flag);
 
  private:
   bool fits(const DispenseOrder& order) const;
@@ -41,11 +40,10 @@ class DispenseCommands {
   void takeOutOfService(OPERATIONINFO& record, const OperationReply& reply, const InfoFiles::Counts& delivered) const;
   void report(const DispenseOrder& order, const OperationReply& reply, const InfoFiles::Counts& delivered) const;
   int judgeAmount(const DispenseOrder& order, const InfoFiles::Counts& delivered);
-  int readNotes(const OperationReply& reply, std::string_view tag) const;  // how many the bill checker saw
+  NotePass readNotes(const OperationReply& reply, std::string_view tag) const;
 
   Host& host_;
   CommandRunner& runner_;
-  ControlCommands& control_;
   CashUnits& units_;
   const InfoFiles& files_;
 };

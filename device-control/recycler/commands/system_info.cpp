@@ -16,13 +16,6 @@ std::string bcConfigText(std::string_view name) {
   return text;
 }
 
-// "D011112" as "D 01.11.12".
-std::string spaced(std::string_view version) {
-  std::string text(version);
-  text.resize(7, ' ');
-  return text.substr(0, 1) + ' ' + text.substr(1, 2) + '.' + text.substr(3, 2) + '.' + text.substr(5, 2);
-}
-
 void storeVersion(std::string_view name, std::string_view text) { Qel_SetRegStringValue(kVersions, name, text); }
 
 NOTETYPEINFO typeOf(const DeviceNote& note, std::size_t id) {
@@ -175,10 +168,10 @@ bool SystemInfo::learn(const SystemReply& system, bool signedCounts) {
 
 void SystemInfo::storeVersions(const SystemReply& system) const {
   const auto& options = host_.options;
-  storeVersion(options.GetCDM(), spaced(system.mainVersion));
-  storeVersion(options.GetCIM(), spaced(system.mainVersion));
-  storeVersion("Vorn_RBU", spaced(system.recyclingUnitVersion));
-  storeVersion("BC", spaced(system.checkerVersion));
+  storeVersion(options.GetCDM(), spacedVersion(system.mainVersion));
+  storeVersion(options.GetCIM(), spacedVersion(system.mainVersion));
+  storeVersion("Vorn_RBU", spacedVersion(system.recyclingUnitVersion));
+  storeVersion("BC", spacedVersion(system.checkerVersion));
   storeVersion("Vorn_BCFPGA", system.checkerBoard);
   if (options.GetReportExtraInfo() == 0) return;
   for (const auto& [name, version] : {std::pair<std::string_view, std::string_view>{"EP", system.mainVersion},
@@ -199,7 +192,7 @@ void SystemInfo::storeDatabases(const SystemReply& system) const {
     TraceNormal(kTag, "DB id: %04X", database.id);
     TraceNormal(kTag, "DB index: %d", database.number);
     if (database.number < kPlaces)
-      versions[database.number] = spaced((database.real ? "V" : "T") + database.version);
+      versions[database.number] = spacedVersion((database.real ? "V" : "T") + database.version);
     else
       TraceWarning(kTag, "Invalid db index.");
   }

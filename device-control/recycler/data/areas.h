@@ -7,6 +7,7 @@
 constexpr std::uint32_t areaOf(std::size_t unit) { return unit < kCassettes ? 0x2u << unit : 0x10u << unit; }
 constexpr std::uint32_t kAreaReject = areaOf(kRejectUnit), kAreaRetract = areaOf(kRetractUnit),
                         kAreaForgery = areaOf(kForgeryUnit);
+constexpr std::uint32_t kAreaCassettes = 0x10000;  // each note into a cassette that takes it
 static_assert(kAreaReject == 0x200 && kAreaRetract == 0x400 && kAreaForgery == 0x800);
 
 // Which units a report of being inoperative counts for, by the command that brought it.

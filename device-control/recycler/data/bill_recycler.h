@@ -126,7 +126,8 @@ struct DEVICECAPS {
 
 using NoteCounts = std::array<std::uint32_t, kUnits>;  // one for each logical unit, in table order
 
-// What one dispense has moved to the stacker. Filled whenever the device answered, also when the dispense failed.
+// What one dispense has moved to the stacker and what still lies there, also when the dispense failed. Notes that it
+// has cleared away itself don't count.
 struct Delivered {
   Currency currency;
   std::uint64_t amount = 0;
@@ -139,6 +140,9 @@ struct RetractRequest {
   std::uint16_t area = 0;  // one of the above
   std::uint32_t index = 0;
 };
+
+// Bits of a reset's mode; 0 is that of the cash-in service. "Default": the terminal hasn't said where the notes go.
+constexpr std::uint8_t kResetByDispenser = 0x01, kResetDispenserDefault = 0x10, kResetCashInDefault = 0x20;
 
 struct LevelNotes {  // notes of one level of the last operation
   std::uint16_t level = 0;
@@ -174,7 +178,7 @@ class IBillRecycler {
 
   virtual int ConnectDevice() = 0;
   virtual int DisconnectDevice() = 0;
-  // `update`: with the firmware check and the ready step. `toStacker`: notes in the path stay for a retract.
+  // `update`: with the firmware check and the ready step. `toStacker`: notes on the path are rejected.
   virtual int Initialize(bool update, bool toStacker) = 0;
   virtual int GetDeviceStatus(DEVICESTATUS& status) = 0;
   virtual void GetConfiguration(DEVICECAPS& capabilities) = 0;
@@ -198,6 +202,7 @@ class IBillRecycler {
   virtual int OpenShutterCheck() = 0;
   virtual int OpenSafeDoor() = 0;
   virtual int Calibrate(std::uint16_t step) = 0;
+  // With target 0 the notes that it finds go into the slot, else where the request says.
   virtual int Reset(std::uint8_t mode, std::uint16_t targetUnit, const RetractRequest& request) = 0;
   // `reported` runs over the physical units of all logical units of the dispenser, as far as it reaches.
   virtual int TestCashUnit(const RetractRequest& request, std::span<bool> reported, bool& completed) = 0;

@@ -2,6 +2,16 @@
 
 #include "platform/text.h"
 
+bool isVersionAtLeast(std::string_view version, std::string_view least) {
+  return !version.empty() && upperCase(version.substr(1)) >= upperCase(least);
+}
+
+std::string spacedVersion(std::string_view version) {
+  std::string text(version);
+  text.resize(7, ' ');
+  return text.substr(0, 1) + ' ' + text.substr(1, 2) + '.' + text.substr(3, 2) + '.' + text.substr(5, 2);
+}
+
 DeviceFacts::Facts DeviceFacts::get() const {
   const std::lock_guard lock(mutex_);
   return facts_;
@@ -14,6 +24,5 @@ void DeviceFacts::set(const Facts& facts) {
 
 bool DeviceFacts::isAtLeast(std::string_view version) const {
   const std::lock_guard lock(mutex_);
-  const std::string_view own(facts_.mainVersion);
-  return !own.empty() && upperCase(own.substr(1)) >= upperCase(version);
+  return isVersionAtLeast(facts_.mainVersion, version);
 }

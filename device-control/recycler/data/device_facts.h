@@ -7,6 +7,10 @@
 
 #include "device-control/recycler/data/system_reply.h"
 
+// Versions are compared as text from their second character on: "D011112" is at least "011014".
+bool isVersionAtLeast(std::string_view version, std::string_view least);
+std::string spacedVersion(std::string_view version);  // "D 01.11.12"
+
 class DeviceFacts {
  public:
   struct Facts {
@@ -22,8 +26,7 @@ class DeviceFacts {
   void set(const Facts& facts);
 
   ReplyForm form() const { return get().form; }
-  // Versions are compared as text from their second character on: "D011112" is at least "011014".
-  bool isAtLeast(std::string_view version) const;
+  bool isAtLeast(std::string_view version) const;  // the main firmware
 
  private:
   mutable std::mutex mutex_;

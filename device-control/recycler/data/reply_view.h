@@ -18,6 +18,7 @@ struct SensorRecord : Bytes<32> {
 
   bool skewedNotes() const { return any(2, 0x07); }  // or a hand in the slot
   bool notesInSlot() const { return (*this)[2] != 0 || any(3, 0x03) || any(7, 0x03) || any(5, 0x07); }
+  bool notesInEscrow() const { return any(1, 0x13); }
   bool innerShutterOpen() const { return any(26, 0x40); }
   bool outOfPosition() const { return any(8, 0x30) || any(24, 0x60); }
   bool cassetteMissing(std::size_t cassette) const { return any(20, 1 << cassette); }

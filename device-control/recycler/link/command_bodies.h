@@ -88,7 +88,8 @@ struct OpenShutterBody {
   Byte outer{};
   Byte ready{};
   U16 lampBlinkInterval{};
-  Bytes<6> unused9{};
+  Byte liftUpDelay{};  // tens of milliseconds, for the outer shutter to open
+  Bytes<5> unused10{};
 };
 
 struct CloseShutterBody {
@@ -100,7 +101,9 @@ struct CloseShutterBody {
   Byte checksFoldedNotes{};
   Byte checksForHand{};
   Byte openCheck{};
-  Bytes<5> unused13{};
+  Bytes<2> unused13{};
+  Byte lastPosition{};
+  Bytes<2> unused16{};
 };
 
 // Payout and retract.
@@ -152,8 +155,9 @@ struct RetractBody {
   Motion motion{};
   U32 area{};
   Byte storeType{};
-  Byte flag{};
-  Bytes<2> unused12{};
+  Byte toStacker{};
+  Byte level1Position{};  // of notes without a type, when the others go into the cassettes
+  Byte unused13{};
   Byte forgeryControl{};
   Bytes<6> unused15{};
 };

@@ -128,6 +128,11 @@ ReplyWords CommandRunner::lastWords() const {
   return words_;
 }
 
+void CommandRunner::assumeNotesInEscrow() {
+  const std::lock_guard lock(mutex_);
+  words_.jam |= ReplyWords::kInEscrow;
+}
+
 void CommandRunner::noteErrorPath(const OperationReply& reply) {
   const std::pair now(reply.failingPart(), reply.errorPath());
   std::pair<int, int> before;

@@ -30,11 +30,15 @@ struct ReplyWords {
   int media = 0, jam = 0;
   std::uint32_t action = 0;
 
-  bool notesInPath() const { return jam & 0x85; }  // or in the slot or the escrow
+  static constexpr int kInSlot = 0x01, kInEscrow = 0x04, kOnPath = 0x80;  // bits of `jam`
+
+  bool notesInSlot() const { return jam & kInSlot; }
+  bool notesInEscrow() const { return jam & kInEscrow; }  // or rejected ones that wait
+  bool notesInPath() const { return jam & (kInSlot | kInEscrow | kOnPath); }
   bool closeRequired() const { return action & 0x100; }
   bool moreInSlot() const { return action & 0x200; }
   bool shutterMoved() const { return action & 0x400000; }
-  bool notesRejected() const { return jam & 0x04 || action & 0x02000000; }
+  bool notesRejected() const { return notesInEscrow() || action & 0x02000000; }
   bool notesLeftByError() const { return notesInPath() || action & 0x02000010; }
 };
 
@@ -55,6 +59,7 @@ class CommandRunner {
   bool poll(SensorRecord& sensors);  // false: no answer
 
   ReplyWords lastWords() const;  // of the last operation reply
+  void assumeNotesInEscrow();    // until the next one
 
   std::uint8_t statusFlags() const { return statusFlags_; }
   void addStatusFlags(std::uint8_t bits) { statusFlags_ |= bits; }

@@ -2,6 +2,7 @@
 // struct; whatever else a class needs stands in its constructor.
 #pragma once
 
+#include "device-control/recycler/data/operation_state.h"
 #include "device-control/recycler/link/command_runner.h"
 
 struct Context {
@@ -9,4 +10,5 @@ struct Context {
   DeviceFacts& facts;
   CashUnits& units;
   CommandRunner& runner;
+  OperationState& state;
 };

@@ -11,8 +11,6 @@ constexpr std::size_t kDumpRoom = 512;  // characters of a traced command or ans
 constexpr std::string_view kConnect = "CQelDevCommWrapper::ConnectDevice";
 constexpr std::string_view kOffline = "9513300", kNoSession = "9513400", kShutterOffline = "9513500";
 
-std::string keyOf(std::string_view device) { return std::string("SOFTWARE\\ATM\\SPConfig\\DEVCOMM\\").append(device); }
-
 int xfsCode(int returned) {
   if (returned == kDevDone) return 0;
   return returned == kDevException ? xfs::kInternalError : xfs::kHardwareError;
@@ -72,9 +70,9 @@ CQelDevCommWrapper::~CQelDevCommWrapper() {
 }
 
 // The serial ones have a secure session only when their settings say so.
-CQelDevCommWrapper::OuterShutter CQelDevCommWrapper::outerShutterOf(std::uint32_t kind) {
+CQelDevCommWrapper::OuterDevice CQelDevCommWrapper::outerShutterOf(std::uint32_t kind) {
   if (kind > 255) kind = 1;
-  OuterShutter shutter{kind, std::string(kUsbShutter), true};
+  OuterDevice shutter{kind, std::string(kUsbShutter), true};
   if (kind == 2 || kind == 3) {
     shutter.name = kind == 2 ? kSerialShutter : kSecondSerialShutter;
     shutter.secure = Qel_GetRegIntValue(keyOf(shutter.name), "SecureSession", 0, false) != 0;
@@ -84,9 +82,24 @@ CQelDevCommWrapper::OuterShutter CQelDevCommWrapper::outerShutterOf(std::uint32_
   return shutter;
 }
 
-CQelDevCommWrapper::OuterShutter CQelDevCommWrapper::outerShutter() const {
+CQelDevCommWrapper::OuterDevice CQelDevCommWrapper::outerShutter() const {
   const std::lock_guard lock(mutex_);
   return outerShutter_;
+}
+
+// A number that names no kind is tried as the first one.
+OuterKind CQelDevCommWrapper::outerKind() const {
+  const auto kind = static_cast<OuterKind>(outerShutter().kind);
+  return kind > OuterKind::Library ? OuterKind::Usb : kind;
+}
+
+void CQelDevCommWrapper::dropOuterShutter() {
+  const std::lock_guard lock(mutex_);
+  outerShutter_.kind = 0;
+}
+
+std::string CQelDevCommWrapper::keyOf(std::string_view device) {
+  return std::string("SOFTWARE\\ATM\\SPConfig\\DEVCOMM\\").append(device);
 }
 
 int CQelDevCommWrapper::connect(std::string_view device) {

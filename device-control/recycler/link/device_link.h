@@ -11,6 +11,7 @@
 
 #include "QelUSBDevCommDLL30/dev_comm.h"
 #include "device-control/config/qel_vorn_property.h"
+#include "device-control/recycler/data/outer_kind.h"
 #include "device-control/support/error_codes.h"
 #include "platform/dynamic_library.h"
 
@@ -57,19 +58,24 @@ class CQelDevCommWrapper {
   void SetErrorCode(std::string_view code);
   void ResetErrorCode() { SetErrorCode(kNoError); }
 
+  // What the settings say until the connect, and then what has answered.
+  OuterKind outerKind() const;
+  void dropOuterShutter();                            // until the process ends
+  static std::string keyOf(std::string_view device);  // of its settings
+
   SecureChannel secureChannel() const { return secureChannel_; }
   void setSecureChannel(SecureChannel channel) { secureChannel_ = channel; }
 
  private:
   enum class Device { MainUnit, OuterShutter, BillChecker };
-  struct OuterShutter {
+  struct OuterDevice {
     std::uint32_t kind;  // dwOutterShutter; 4: driven through a library of its own
     std::string name;
     bool secure;
   };
 
-  static OuterShutter outerShutterOf(std::uint32_t kind);
-  OuterShutter outerShutter() const;
+  static OuterDevice outerShutterOf(std::uint32_t kind);
+  OuterDevice outerShutter() const;
   int connect(std::string_view device);
   int AutoDetectOutterShutter();
   Device deviceOf(std::string_view name) const;
@@ -88,6 +94,6 @@ class CQelDevCommWrapper {
   std::atomic<SecureChannel> secureChannel_ = SecureChannel::None;
   std::atomic<int> checkerState_ = -1;  // as published last
   mutable std::mutex mutex_;            // guards what follows
-  OuterShutter outerShutter_;
+  OuterDevice outerShutter_;
   std::string errorCode_{kNoError}, cassetteErrorCode_{kNoError};
 };

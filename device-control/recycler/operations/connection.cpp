@@ -1,10 +1,18 @@
 #include "device-control/recycler/operations/connection.h"
 
+#include <utility>
+
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
-Connection::Connection(const Context& context, CQelDevCommWrapper& link, SystemInfo& system)
-    : host_(context.host), record_(context.units.record()), link_(link), system_(system) {}
+Connection::Connection(const Context& context, CQelDevCommWrapper& link, SystemInfo& system, FittedShutter& outer,
+                       Ticker& ticker)
+    : host_(context.host),
+      record_(context.units.record()),
+      link_(link),
+      system_(system),
+      outer_(outer),
+      ticker_(ticker) {}
 
 int Connection::connect() {
   const auto& options = host_.options;
@@ -18,10 +26,22 @@ int Connection::connect() {
   system_.begin(loaded == OperationRecord::Load::kNew);
   // A dead device is no reason to stop: the service starts offline and takes it up when it comes.
   TraceFailure("CMarsk::ConnectDevice", "Fail to Connect Device with return=%d", link_.ConnectDevice());
+  outer_.connect();
+  constexpr std::chrono::milliseconds kShutterPoll(3000);
+  if (hasResettingShutter()) ticker_.every(kShutterPoll, [this] { outer_->sensors(); });
   return 0;
 }
 
 int Connection::disconnect() {
+  constexpr std::string_view kTag = "CMarsk::DisconnectDevice";
+  if (hasResettingShutter()) TraceNormal(kTag, "## Stop outter shutter sensor thread ##");
+  if (!ticker_.stop(std::chrono::milliseconds(host_.options.GetTerminateThreadTimeOut())))
+    TraceError(kTag, "Kill OutterShutterSensorThread");
+  if (hasResettingShutter() && !std::exchange(resetDisabled_, true)) outer_->reset(false);
+  outer_.disconnect();
   link_.DisconnectDevice();
   return 0;
 }
+
+// It resets its USB endpoint when it hears nothing. So it is polled, and told when the silence is meant.
+bool Connection::hasResettingShutter() const { return outer_->kind() == OuterKind::Usb && outer_->resetSetting() != 0; }

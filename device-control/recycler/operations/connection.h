@@ -1,18 +1,26 @@
 // The beginning and the end of the recycler's work: its record is loaded and its devices are connected, and let go.
 #pragma once
 
+#include "device-control/recycler/commands/outer_shutter.h"
 #include "device-control/recycler/commands/system_info.h"
+#include "device-control/recycler/operations/ticker.h"
 
 class Connection {
  public:
-  Connection(const Context& context, CQelDevCommWrapper& link, SystemInfo& system);
+  Connection(const Context& context, CQelDevCommWrapper& link, SystemInfo& system, FittedShutter& outer,
+             Ticker& ticker);
 
-  int connect();  // fails only without its record
-  int disconnect();
+  int connect();     // fails only without its record
+  int disconnect();  // the ticker ends first
 
  private:
+  bool hasResettingShutter() const;
+
   Host& host_;
   OperationRecord& record_;
   CQelDevCommWrapper& link_;
   SystemInfo& system_;
+  FittedShutter& outer_;
+  Ticker& ticker_;
+  bool resetDisabled_ = false;
 };

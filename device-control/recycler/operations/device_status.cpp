@@ -1,20 +1,20 @@
 #include "device-control/recycler/operations/device_status.h"
 
+#include <utility>
+
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
 DeviceStatus::DeviceStatus(const Context& context, CQelDevCommWrapper& link, ControlCommands& control,
-                           OperationState& state)
+                           FittedShutter& outer)
     : host_(context.host),
       runner_(context.runner),
       device_(context.facts),
       link_(link),
       control_(control),
+      outer_(outer),
       units_(context.units),
-      state_(state),
-      unknownNotes_(host_.options.IsUnknownDetected()) {}
-
-bool DeviceStatus::isBlocked() const { return unknownNotes_ && host_.options.GetDeviceStopIfUnknownDetected4RT() == 1; }
+      state_(context.state) {}
 
 ShutterState DeviceStatus::innerShutter() {
   SensorRecord sensors;
@@ -35,13 +35,15 @@ std::string DeviceStatus::errorCode() const {
 DeviceStatus::Result DeviceStatus::read(DEVICESTATUS& status) {
   status = {};
   SensorRecord sensors;
-  const bool answered = control_.readSensors(sensors) == 0;  // waits for a running command, so without a lock
+  const auto unknownNotes = state_.unknownNotes.mark();
+  // Both wait for a running command, so without a lock.
+  const auto outerSensors = control_.readSensors(sensors) == 0 ? outer_->sensors() : std::nullopt;
   const std::lock_guard lock(mutex_);
-  if (!answered) return offline(status);
+  if (!outerSensors) return offline(status);
   runner_.setLinkLost(false);
 
   judgeNotes(sensors, status);
-  judgeShutter(sensors, status);
+  judgeShutters(sensors, *outerSensors, status);
   judgePosition(sensors, status);
   units_.updateStatus(sensors);
   const auto abnormal = abnormalMode(sensors);
@@ -49,14 +51,11 @@ DeviceStatus::Result DeviceStatus::read(DEVICESTATUS& status) {
   if (runner_.statusFlags() != 0 || abnormal != 0) status.device = kDeviceError;
 
   auto result = kWorks;
-  if (sensors.any(1, 0x13)) {  // notes in the escrow
-    if (isBlocked()) {
-      status.cashInStacker = status.dispenseStacker = kStackerNotEmpty;
-      result = kBlocked;
-    }
-  } else {
-    if (isBlocked()) host_.options.SetUnknownDetected(0);
-    unknownNotes_ = false;
+  if (!sensors.notesInEscrow()) {
+    state_.unknownNotes.forget(unknownNotes);
+  } else if (state_.unknownNotes.stopDevice()) {
+    status.cashInStacker = status.dispenseStacker = kStackerNotEmpty;
+    result = kBlocked;
   }
   polls_.status = status;
   return result;
@@ -70,45 +69,53 @@ void DeviceStatus::judgeNotes(const SensorRecord& sensors, DEVICESTATUS& status)
     if (record->cashIn.status == kCashInActive) counted = record->cashIn.notes.total();
   }
   const bool full = counted >= host_.options.GetMaxAcceptCount();
-  const bool held = full || counted > 0 || words.jam & 0x04;
+  const bool held = full || counted > 0 || words.notesInEscrow();
   status.cashInStacker = full ? kStackerFull : held ? kStackerNotEmpty : kStackerEmpty;
   status.stackerItems = held ? kItemsOutOfReach : kItemsNone;
 
   // The last of these four sensors belong to the last cassettes: where those aren't fitted, they tell nothing.
   const int fitted = 0x0F >> (kCassettes - device_.get().cassettes);
-  const bool inPath = words.jam & 0x80 || sensors.any(0, 0x0E) || sensors.any(1, 0x0C) || sensors.any(8, 0x03) ||
-                      sensors.any(27, 0x6C) || sensors.any(3, 0x1C) || sensors.any(21, fitted);
+  const bool inPath = words.jam & ReplyWords::kOnPath || sensors.any(0, 0x0E) || sensors.any(1, 0x0C) ||
+                      sensors.any(8, 0x03) || sensors.any(27, 0x6C) || sensors.any(3, 0x1C) || sensors.any(21, fitted);
   status.output.transport = inPath ? kTransportInoperative : kTransportOk;
   status.output.transportStatus = inPath ? kPathNotEmpty : kPathEmpty;
   status.output.status = sensors.notesInSlot() ? kSlotNotEmpty : kSlotEmpty;
   status.dispenseStacker = sensors.notesInSlot() ? kStackerNotEmpty : kStackerEmpty;
-  status.output.hand = sensors.skewedNotes();
   status.billReader = sensors.any(27, 0x10) ? kReaderInoperative : kReaderOk;
 }
 
-void DeviceStatus::judgeShutter(const SensorRecord& sensors, DEVICESTATUS& status) {
-  const bool open = sensors.innerShutterOpen();
+// Of a shutter with a library of its own the status shows only that it can't be read.
+void DeviceStatus::judgeShutters(const SensorRecord& sensors, const OuterSensors& outerSensors, DEVICESTATUS& status) {
   const auto& options = host_.options;
-  status.output.shutter = open ? kShutterOpen : kShutterClosed;
-  if (options.GetUseShutterJammed() && control_.shutterFailed()) status.output.shutter = kShutterJammed;
+  const auto kind = outer_->kind();
+  const bool two = isOnLink(kind);
+  const auto outer = two ? outerStateOf(kind, outerSensors) : OuterState();
+  const bool jammed = options.GetUseShutterJammed() && (control_.shutterFailed() || outer_->hasFailed());
+  const bool innerOpen = sensors.innerShutterOpen(), outerOpen = outer.open && !jammed;
+  const bool open = two && options.GetDualShutterStatusOpen() == 1 ? innerOpen && outerOpen : innerOpen || outerOpen;
+  status.output.shutter = jammed ? kShutterJammed : open ? kShutterOpen : kShutterClosed;
+  status.output.hand = outer.hand || sensors.skewedNotes();
   status.input = status.output;  // one slot for both
 
+  watchForcedOpen(innerOpen || outerOpen);
+  host_.extraValues.publish(xfs::kCdmStatus, "VornShutter", innerOpen ? "OPEN" : "CLOSED");
+  if (two) host_.extraValues.publish(xfs::kCdmStatus, "OuterShutter", outerOpen ? "OPEN" : "CLOSED");
+}
+
+void DeviceStatus::watchForcedOpen(bool open) {
   constexpr int kForced = 3;  // polls with a shutter that nobody has opened
-  if (options.GetHWErrorIfShutterOpen()) {
-    if (!open) {
-      polls_.forcedOpen = 0;
-      if (polls_.wasOpen) state_.opensShutter = false;
-    } else if (!state_.opensShutter && polls_.forcedOpen < kForced) {
-      TraceAlways("CMarsk::GetDeviceStatus", "Shutter open forcibly. count - %d", ++polls_.forcedOpen);
-    }
-    if (polls_.forcedOpen == kForced && runner_.statusFlags() == 0) {
-      runner_.addStatusFlags(kCommandFailed);
-      TraceError("CMarsk::GetDeviceStatus", "HWError (Shutter open forcibly)");
-      if (host_.errors.stored() == kNoError) host_.errors.report(xfs::kCdmStatus, "9513700", "Shutter open forcibly.");
-    }
+  const bool wasOpen = std::exchange(polls_.wasOpen, open);
+  if (!host_.options.GetHWErrorIfShutterOpen()) return;
+  if (!open) {
+    polls_.forcedOpen = 0;
+    if (wasOpen) state_.opensShutter = false;
+  } else if (!state_.opensShutter && polls_.forcedOpen < kForced) {
+    TraceAlways("CMarsk::GetDeviceStatus", "Shutter open forcibly. count - %d", ++polls_.forcedOpen);
   }
-  polls_.wasOpen = open;
-  host_.extraValues.publish(xfs::kCdmStatus, "VornShutter", open ? "OPEN" : "CLOSED");
+  if (polls_.forcedOpen < kForced || runner_.statusFlags() != 0) return;
+  runner_.addStatusFlags(kCommandFailed);
+  TraceError("CMarsk::GetDeviceStatus", "HWError (Shutter open forcibly)");
+  if (host_.errors.stored() == kNoError) host_.errors.report(xfs::kCdmStatus, "9513700", "Shutter open forcibly.");
 }
 
 void DeviceStatus::judgePosition(const SensorRecord& sensors, DEVICESTATUS& status) {
@@ -138,7 +145,7 @@ std::uint32_t DeviceStatus::abnormalMode(const SensorRecord& sensors) {
 
 DeviceStatus::Result DeviceStatus::offline(DEVICESTATUS& status) {
   host_.options.SetInitialInfoRequired(true);
-  const bool idle = !state_.dispensing && !runner_.linkLost();
+  const bool idle = !state_.dispensing && !state_.cashInOpen && !runner_.linkLost();
   if (host_.options.GetDisableIdleCheck() & 1 && idle) {
     status = polls_.status;
     return kOffline;

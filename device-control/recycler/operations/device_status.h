@@ -5,20 +5,17 @@
 #include <mutex>
 
 #include "device-control/recycler/commands/control_commands.h"
+#include "device-control/recycler/commands/outer_shutter.h"
 #include "device-control/recycler/data/bill_recycler.h"
-#include "device-control/recycler/operations/operation_state.h"
 
 class DeviceStatus {
  public:
-  DeviceStatus(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, OperationState& state);
+  DeviceStatus(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, FittedShutter& outer);
 
   enum Result { kWorks = 0, kBlocked = 1, kOffline = 2 };
   Result read(DEVICESTATUS& status);
   ShutterState innerShutter();
   std::string errorCode() const;  // seven characters; it doesn't ask the device
-
-  // Notes that nobody could name stop the device until they are gone.
-  bool isBlocked() const;
 
  private:
   struct Polls {  // what one poll leaves for the next
@@ -29,7 +26,8 @@ class DeviceStatus {
   };
 
   void judgeNotes(const SensorRecord& sensors, DEVICESTATUS& status) const;
-  void judgeShutter(const SensorRecord& sensors, DEVICESTATUS& status);
+  void judgeShutters(const SensorRecord& sensors, const OuterSensors& outerSensors, DEVICESTATUS& status);
+  void watchForcedOpen(bool open);
   void judgePosition(const SensorRecord& sensors, DEVICESTATUS& status);
   std::uint32_t abnormalMode(const SensorRecord& sensors);
   Result offline(DEVICESTATUS& status);
@@ -39,10 +37,10 @@ class DeviceStatus {
   const DeviceFacts& device_;
   CQelDevCommWrapper& link_;
   ControlCommands& control_;
+  FittedShutter& outer_;
   CashUnits& units_;
   OperationState& state_;
 
-  std::atomic<bool> unknownNotes_;
   std::mutex mutex_;
   Polls polls_;
 };

@@ -10,7 +10,7 @@ constexpr std::string_view kTag = "CMarsk::Dispense";
 }  // namespace
 
 Dispenser::Dispenser(const Context& context, ControlCommands& control, DispenseCommands& commands, Recovery& recovery,
-                     Shutters& shutters, UnitChecks& checks, OperationState& state)
+                     Shutters& shutters, UnitChecks& checks)
     : options_(context.host.options),
       units_(context.units),
       runner_(context.runner),
@@ -19,7 +19,7 @@ Dispenser::Dispenser(const Context& context, ControlCommands& control, DispenseC
       recovery_(recovery),
       shutters_(shutters),
       checks_(checks),
-      state_(state) {}
+      state_(context.state) {}
 
 std::optional<DispensePlan> Dispenser::plan(const NoteCounts& requested) const {
   const bool helpsByCurrency = !(options_.GetConvPCU2LCU() & 0x1) && options_.GetDispenseType() != 0;
@@ -33,6 +33,8 @@ std::optional<DispensePlan> Dispenser::plan(const NoteCounts& requested) const {
 int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered) {
   TraceULongArray(kTag, "## Denomi ReqCount:", requested);
   state_.dispensing = true;
+  state_.lastFailures = 0;
+  state_.recovery &= ~OperationState::kPathCleared;
   const auto planned = plan(requested);
   if (!planned) {
     TraceError(kTag, "### Not dispensable : Check the CashUnit Status & CashCount #");
@@ -40,27 +42,48 @@ int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivere
   }
   TraceULongArray(kTag, "## PCU ReqCount:", planned->notes);
 
-  const auto outcome = commands_.dispense({.notes = planned->notes,
-                                           .byUnit = planned->byUnit,
-                                           .continuation = continuation,
-                                           .prepared = state_.dispensePrepared});
+  const DispenseOrder order{.notes = planned->notes,
+                            .byUnit = planned->byUnit,
+                            .continuation = continuation,
+                            .prepared = state_.dispensePrepared};
+  int result = TraceFailure(kTag, "Fail to _Dispense with return=%d", deliver(order, delivered));
+  if (result == xfs::kSoftwareError || result == xfs::kInternalError) return result;  // nothing was sent
+  if (const int checked = TraceFailure(kTag, "Failed to CheckCashUnitInop with error=%d", checks_.CheckCashUnitInop()))
+    result = checked;
+  if (result != 0) state_.lastFailures |= OperationState::kDispenseFailed;
+  return result;
+}
+
+// The options say whether the notes of a payout that has gone wrong are cleared away at once.
+int Dispenser::deliver(const DispenseOrder& order, Delivered& delivered) {
+  constexpr std::string_view kCommandTag = "CMarsk::_Dispense";
+  const auto outcome = commands_.dispense(order);
   delivered = outcome.delivered;
   state_.lastDispensed = outcome.fromCassettes;
-  TraceFailure(kTag, "Fail to _Dispense with return=%d", outcome.code);
-  if (outcome.code == xfs::kSoftwareError || outcome.code == xfs::kInternalError)
-    return outcome.code;  // nothing was sent
-  if (outcome.leftByError && options_.IsAutoRejectIfDispenseErr()) recovery_.Reject();
-  const int checked = TraceFailure(kTag, "Failed to CheckCashUnitInop with error=%d", checks_.CheckCashUnitInop());
-  return checked != 0 ? checked : outcome.code;
+  const auto recoveryOptions = RecoveryOptions::of(options_);
+  if (outcome.leftByError && options_.IsAutoRejectIfDispenseErr() && recovery_.rejectAfterFailure(recoveryOptions) == 0)
+    delivered = {};
+  if (!outcome.isShort) return outcome.code;
+
+  if (options_.GetAutoReject() != 0) {
+    TraceWarning(kCommandTag, "# AutoReject!");
+    if (const int result = recovery_.retractAfterFailure(kToRejectUnit, recoveryOptions)) return result;
+    commands_.withdrawPresented(order, delivered);
+    delivered = {};
+  }
+  TraceError(kCommandTag, "## CashUnit Error!");
+  return outcome.code;
 }
 
 int Dispenser::Present() {
+  constexpr std::string_view kPresentTag = "CMarsk::Present";
   const bool locked = options_.GetShutterLockCheckInPresent() == 1;
-  const int result = shutters_.open(kPlainMove, locked);
-  if (result != 0) {
-    TraceError("CMarsk::Present", "Fail to OpenShutter with return=%d", result);
-    if (options_.GetAutoRetract() != 0)
-      TraceWarning("CMarsk::Present", "dwAutoRetract isn't available yet and counts as off");
+  const int result =
+      TraceFailure(kPresentTag, "Fail to OpenShutter with return=%d", shutters_.open(kPlainMove, locked));
+  if (result != 0 && options_.GetAutoRetract() == 1) {
+    TraceWarning(kPresentTag, "# AutoRetract!");
+    shutters_.closeOuter();
+    recovery_.retractAfterFailure(kToRetractUnit, RecoveryOptions::of(options_));
   }
   const bool presented = locked ? result != xfs::kPresentNoItems : shutters_.isOpen();
   if (presented) commands_.notePresented(state_.lastDispensed);

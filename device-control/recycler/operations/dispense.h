@@ -1,6 +1,7 @@
 // Pays out: notes to the stacker, the stacker to the customer.
 #pragma once
 
+#include "device-control/recycler/commands/dispense_commands.h"
 #include "device-control/recycler/operations/recovery.h"
 #include "device-control/recycler/operations/shutters.h"
 #include "device-control/recycler/operations/unit_checks.h"
@@ -9,7 +10,7 @@
 class Dispenser {
  public:
   Dispenser(const Context& context, ControlCommands& control, DispenseCommands& commands, Recovery& recovery,
-            Shutters& shutters, UnitChecks& checks, OperationState& state);
+            Shutters& shutters, UnitChecks& checks);
 
   int Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered);
   int Present();
@@ -20,6 +21,7 @@ class Dispenser {
 
  private:
   std::optional<DispensePlan> plan(const NoteCounts& requested) const;
+  int deliver(const DispenseOrder& order, Delivered& delivered);
 
   const CQelVornProperty& options_;
   CashUnits& units_;

@@ -10,18 +10,21 @@ constexpr std::string_view kTag = "CMarsk::Initialize";
 
 }  // namespace
 
-Initialiser::Initialiser(const Context& context, ControlCommands& control, SystemInfo& system, UnitChecks& checks,
-                         DeviceStatus& status, OperationState& state)
+Initialiser::Initialiser(const Context& context, ControlCommands& control, FittedShutter& outer, SystemInfo& system,
+                         UnitChecks& checks, DeviceStatus& status)
     : host_(context.host),
       device_(context.facts),
       runner_(context.runner),
       control_(control),
+      outer_(outer),
       system_(system),
       checks_(checks),
       status_(status),
-      state_(state) {}
+      state_(context.state) {}
 
 int Initialiser::Initialize(bool update, bool toStacker) {
+  if (const int result = closeOuterShutter(update)) return result;
+  readOuterVersion();
   if (update) {
     const int configured = TraceFailure(kTag, "Fail to ConfigureCashInit with return=%d", ConfigureCashInit());
     // A test version, or a unit without firmware: it may still move.
@@ -52,6 +55,18 @@ int Initialiser::Initialize(bool update, bool toStacker) {
   return result;
 }
 
+// A start goes on behind a shutter that doesn't work: the status tells of it.
+int Initialiser::closeOuterShutter(bool goesOn) {
+  const int closed = TraceFailure(kTag, "Fail to _CloseOutterShutter with return=%d", outer_->close());
+  if (closed != 0 && !goesOn) return closed;
+  const int checked = TraceFailure(kTag, "Shutter failed to open-close check=%d", outer_->check());
+  return goesOn ? 0 : checked;
+}
+
+void Initialiser::readOuterVersion() {
+  TraceFailure(kTag, "Fail to _OutterShutterVersion with return=%d", outer_->readVersion());
+}
+
 int Initialiser::closeAndInitialise(bool toStacker) {
   TraceFailure(kTag, "Fail to _Initialize(CloseShutter) with return=%d", control_.closeShutter(0, 0, true));
   return TraceFailure(kTag, "Fail to _Initialize with return=%d", initialiseDevice(toStacker));
@@ -59,12 +74,7 @@ int Initialiser::closeAndInitialise(bool toStacker) {
 
 int Initialiser::initialiseDevice(bool toStacker) {
   using Kind = ControlCommands::InitialiseKind;
-  const int result = control_.initialise(state_.fullInitialise ? Kind::Full : Kind::Normal, toStacker);
-  if (result != 0) return result;
-  state_.fullInitialise = false;
-  state_.initialiseRequired = false;
-  state_.recovery &= ~OperationState::kOutOfPosition;
-  return 0;
+  return control_.initialise(state_.fullInitialise ? Kind::Full : Kind::Normal, toStacker);
 }
 
 int Initialiser::ConfigureCashInit() {
@@ -74,6 +84,7 @@ int Initialiser::ConfigureCashInit() {
 }
 
 int Initialiser::ConfigureCashUnit(bool toStacker) {
+  readOuterVersion();
   if (const int result = system_.negotiate()) return result;
   if (runner_.statusFlags() & kCommandFailed && !host_.options.GetInitialInfoRequired())
     if (const int result = recoverBeforeConfiguration(toStacker)) return result;

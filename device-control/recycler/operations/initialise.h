@@ -7,14 +7,16 @@
 
 class Initialiser {
  public:
-  Initialiser(const Context& context, ControlCommands& control, SystemInfo& system, UnitChecks& checks,
-              DeviceStatus& status, OperationState& state);
+  Initialiser(const Context& context, ControlCommands& control, FittedShutter& outer, SystemInfo& system,
+              UnitChecks& checks, DeviceStatus& status);
 
   int Initialize(bool update, bool toStacker);
   int ConfigureCashUnit(bool toStacker);
 
  private:
   int ConfigureCashInit();
+  int closeOuterShutter(bool goesOn);
+  void readOuterVersion();
   int readSystem();
   int sendConfiguration();
   int closeAndInitialise(bool toStacker);
@@ -25,6 +27,7 @@ class Initialiser {
   const DeviceFacts& device_;
   CommandRunner& runner_;
   ControlCommands& control_;
+  FittedShutter& outer_;
   SystemInfo& system_;
   UnitChecks& checks_;
   DeviceStatus& status_;

@@ -1,84 +1,215 @@
 #include "device-control/recycler/operations/recovery.h"
 
+#include "device-control/recycler/units/unit_builder.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
 namespace {
 
-constexpr std::string_view kTag = "CMarsk::Reject";
+constexpr std::string_view kReject = "CMarsk::Reject", kRetract = "CMarsk::Retract";
+constexpr std::uint32_t kNoReadyAfterReject = 0x2, kNoReadyAfterRetract = 0x4;  // bits of dwThread4Ready
 using Kind = ControlCommands::InitialiseKind;
+using Way = RetractPlan::Way;
+
+class WithoutSerialRecords {
+ public:
+  explicit WithoutSerialRecords(OperationState& state) : state_(state) { state_.recordsSerials = false; }
+  ~WithoutSerialRecords() { state_.recordsSerials = true; }
+
+ private:
+  OperationState& state_;
+};
 
 }  // namespace
 
-Recovery::Recovery(const Context& context, ControlCommands& control, DispenseCommands& dispense, OperationState& state)
-    : host_(context.host), runner_(context.runner), control_(control), dispense_(dispense), state_(state) {}
-
-int Recovery::Reject() {
-  const auto& options = host_.options;
-  state_.lastDispensed = {};
-  state_.dispensing = false;
-  if (runner_.statusFlags() != 0) {
-    // During a dispense or test the value 3 stands for 0: speed goes before the quality of what is read on the notes.
-    const auto command = options.GetCurrentCommand();
-    const bool payout = command == xfs::kCdmDispense || command == xfs::kCdmTestCashUnits;
-    const bool readsNotes =
-        options.GetBetterNoteInfoThanErrRate() != 0 && !(payout && options.GetBetterNoteInfoThanErrRateRaw() == 3);
-    if (const int result = TraceFailure(kTag, "Failed to _Initialize with return=[%d]",
-                                        control_.initialise(readsNotes ? Kind::Full : Kind::Normal, true)))
-      return result;
-  }
-  if (runner_.statusFlags() & kOutOfPosition)
-    if (const int result = TraceFailure(kTag, "Fail to _Retract with return=%d", dispense_.retract(kAreaReject, true)))
-      return result;
-  if (const int result =
-          TraceFailure(kTag, "Fail to _Retract with return=%d", clearSlot(options.GetSerialNumber() ? 1 : 2)))
-    return result;
-  if (options.GetThread4Ready() & 0x2) return 0;
-  return TraceFailure(kTag, "Failed to _Ready with return=%d", control_.ready(0));
+RecoveryOptions RecoveryOptions::of(const CQelVornProperty& options) {
+  const auto command = options.GetCurrentCommand();
+  const bool ownNotes = command == xfs::kCdmDispense || command == xfs::kCdmTestCashUnits;
+  if (ownNotes && options.GetBetterNoteInfoThanErrRateRaw() == kExceptOwnNotes) return {};
+  return {.readsNotes = options.GetBetterNoteInfoThanErrRate(),
+          .stopsAtUnknown = options.GetDeviceStopIfUnknownDetected4RT() == 1};
 }
 
-int Recovery::clearSlot(int attempts) {
+Recovery::Recovery(const Context& context, ControlCommands& control, RetractCommands& commands)
+    : options_(context.host.options),
+      runner_(context.runner),
+      units_(context.units),
+      state_(context.state),
+      control_(control),
+      commands_(commands) {}
+
+int Recovery::Reject(const RecoveryOptions& options) {
+  state_.lastDispensed = {};
+  state_.recovery &= ~OperationState::kPathCleared;
+  if (state_.recordsSerials) state_.dispensing = false;
+  const auto plan = planReject(retractOptions());
+
+  if (runner_.statusFlags() != 0)
+    if (const int result = TraceFailure(kReject, "Failed to _Initialize with return=[%d]",
+                                        control_.initialise(options.readsNotes ? Kind::Full : Kind::Normal, true)))
+      return result;
   SensorRecord sensors;
-  if (const int result = TraceFailure(kTag, "Fail to _Sensor with return=%d", control_.readSensors(sensors)))
+  if (const int result = readSensors(kReject, sensors)) return result;
+  int result = mayHoldNotesInEscrow() ? commands_.retract(plan.escrowArea, plan.toStacker) : 0;
+  if (result == 0) result = clearSlot(kReject, plan, options, sensors);
+  if (result != 0) return TraceFailure(kReject, "Fail to _Retract with return=%d", result);
+  if (options_.GetThread4Ready() & kNoReadyAfterReject) return 0;
+  return TraceFailure(kReject, "Failed to _Ready with return=%d", control_.ready(0));
+}
+
+int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& options, bool wasCleared) {
+  state_.lastDispensed = {};
+  if (state_.recordsSerials) state_.dispensing = state_.cashInOpen = false;
+  const int result = takeBack(request.area, options, wasCleared);
+  // Notes may have stopped anywhere: the next retract or reset begins with an initialise.
+  if (result != 0) state_.recovery &= ~OperationState::kPathCleared;
+  return result;
+}
+
+int Recovery::rejectAfterFailure(const RecoveryOptions& options) {
+  const WithoutSerialRecords automatic(state_);
+  return Reject(options);
+}
+
+int Recovery::retractAfterFailure(std::uint16_t code, const RecoveryOptions& options) {
+  const WithoutSerialRecords automatic(state_);
+  return Retract({.area = code}, options);
+}
+
+int Recovery::takeBack(std::uint16_t code, const RecoveryOptions& options, bool wasCleared) {
+  RetractPlan plan;
+  if (const int result = planFor(code, plan)) return result;
+  if (plan.way == Way::StayInEscrow) state_.recovery &= ~OperationState::kPathCleared;
+
+  bool initialised = false;
+  if (const int result = clearPath(plan, options, initialised)) {
+    state_.lastFailures |= OperationState::kRetractFailed;
     return result;
-  for (int attempt = 1; attempt <= attempts; ++attempt) {
-    // After a failed command the sensors alone aren't believed.
-    if (!(runner_.statusFlags() & kCommandFailed) && !sensors.notesInSlot()) {
-      TraceAlways(kTag, "OutputPosition is Empty!!(%d)", attempt);
-      return 0;
-    }
-    if (const int result = retractFromSlot()) return result;
-    if (const int result =
-            TraceFailure(kTag, "Failed to _Retract with return=%d", dispense_.retract(kAreaReject, true)))
-      return result;
-    if (const int result = TraceFailure(kTag, "Fail to _Sensor with return=%d", control_.readSensors(sensors)))
-      return result;
   }
-  if (!sensors.notesInSlot()) return 0;
+  SensorRecord sensors;
+  if (const int result = readSensors(kRetract, sensors)) return result;
+  if (const int result = TraceFailure(kRetract, "Fail to _Retract with return=%d", clearEscrow(code, plan, options)))
+    return result;
+  if (const int result = clearSlot(kRetract, plan, options, sensors)) return result;
+
+  if (options_.GetThread4Ready() & kNoReadyAfterRetract || code == kToEscrow) return 0;
+  if (isReadySkipped() && initialised && wasCleared && runner_.statusFlags() == 0) return 0;
+  const int result = TraceFailure(kRetract, "Failed to _Ready with return=%d", control_.ready(0));
+  if (result != 0) state_.lastFailures |= OperationState::kRetractFailed;
+  return result;
+}
+
+RetractOptions Recovery::retractOptions() const {
+  return {.command = options_.GetCurrentCommand(),
+          .mode = UnitMapping(options_.GetConvPCU2LCU()).mode,
+          .p6 = options_.GetP6Control() != 0,
+          .readsSerialNumbers = options_.GetSerialNumber() != 0,
+          .backToSlot = options_.IsRetractToCSM(),
+          .staysInEscrow = options_.IsRetractToCSMMode2(),
+          .resetSparesCassettes = options_.GetStackOptionOnReset() == 1,
+          .fillsEqually = options_.GetEqualStack4RT() != 0,
+          .rejectsIfFull = options_.GetRtToRjcIfBinFull() != 0};
+}
+
+// Sensors that can't be read end only a forced retract; any other one takes the box for empty.
+int Recovery::planFor(std::uint16_t code, RetractPlan& plan) {
+  SensorRecord sensors;
+  const int read = control_.readSensors(sensors);
+  if (read != 0 && options_.GetForceRetract()) return TraceFailure(kRetract, "Fail to _Sensor with return=%d", read);
+  const auto units = units_.table();
+  plan = planRetract(code, {units, UnitBuilder::maxima(options_), read == 0 ? std::optional(sensors) : std::nullopt},
+                     retractOptions());
+  TraceAlways(kRetract, "RetractArea=%X", plan.area);
+  return 0;
+}
+
+// After an error the parts of the device stand anywhere. A forced retract also looks for notes that nothing shows.
+int Recovery::clearPath(const RetractPlan& plan, const RecoveryOptions& options, bool& initialised) {
+  if (runner_.statusFlags() == 0 || state_.recovery & OperationState::kPathCleared) {
+    initialised = options_.GetForceRetract() && !mayHoldNotesInSlot() && !mayHoldNotesInEscrow();
+    if (!initialised) return 0;
+    return TraceFailure(kRetract, "Failed to _Initialize for force retract with return=[%d]",
+                        control_.initialise(Kind::Normal, plan.toStacker));
+  }
+  initialised = true;
+  const auto kind = options.readsNotes || plan.way != Way::ToArea ? Kind::Full : Kind::Normal;
+  const int result =
+      TraceFailure(kRetract, "Failed to _Initialize with return=[%d]", control_.initialise(kind, plan.toStacker));
+  if (result == 0 && plan.way != Way::StayInEscrow) state_.recovery |= OperationState::kPathCleared;
+  return result;
+}
+
+// Its notes go to their area, or into the slot when the bill checker is to see them.
+int Recovery::clearEscrow(std::uint16_t code, const RetractPlan& plan, const RecoveryOptions& options) {
+  if (!mayHoldNotesInEscrow()) return 0;
+  const bool readsThem = !(state_.recovery & OperationState::kPathCleared) &&
+                         options.readsNotes == RecoveryOptions::kAlways && code != kToEscrow;
+  if (readsThem || plan.way != Way::ToArea) return control_.initialise(Kind::Full, plan.toStacker);
+  return commands_.retract(plan.escrowArea, plan.toStacker);
+}
+
+int Recovery::clearSlot(std::string_view tag, const RetractPlan& plan, const RecoveryOptions& options,
+                        SensorRecord sensors) {
+  for (int attempt = 1; attempt <= plan.attempts; ++attempt) {
+    if (!mayHoldNotesInSlot() && !sensors.notesInSlot()) {
+      TraceAlways(tag, "OutputPosition is Empty!!(%d)", attempt);
+      break;
+    }
+    if (const int result = retractFromSlot(tag, options)) return result;
+    if (const int result = TraceFailure(tag, "Failed to _Retract with return=%d", putAway(plan))) return result;
+    if (const int result = readSensors(tag, sensors)) return result;
+  }
+  if (plan.way != Way::ToArea || (!sensors.notesInSlot() && !runner_.lastWords().notesInEscrow())) return 0;
   // Another payout would go on top of them.
-  TraceError(kTag, "Notes are still in the slot after %d attempts", attempts);
+  TraceError(tag, "Notes are still in the %s", sensors.notesInSlot() ? "slot" : "escrow");
   return xfs::kHardwareError;
 }
 
 // With recovery attempts the device is initialised while it says that more notes remain.
-int Recovery::retractFromSlot() {
-  const int most = static_cast<int>(host_.options.GetAttemptCount4CSMRT());
+int Recovery::retractFromSlot(std::string_view tag, const RecoveryOptions& options) {
+  const int most = static_cast<int>(options_.GetAttemptCount4CSMRT());
   for (int attempt = 0;; ++attempt) {
-    if (const int result =
-            TraceFailure(kTag, "Fail to _RetractFromCSM with return=%d", dispense_.retractFromSlot(attempt == 0)))
+    if (const int result = TraceFailure(tag, "Fail to _RetractFromCSM with return=%d",
+                                        commands_.retractFromSlot(attempt == 0, options.stopsAtUnknown)))
       return result;
     if (most == 0) return 0;
     if (!runner_.lastWords().moreInSlot()) {
-      TraceAlways(kTag, "# Finish _RetractFromCSM Count:%d", attempt + 1);
+      TraceAlways(tag, "# Finish _RetractFromCSM Count:%d", attempt + 1);
       return 0;
     }
     if (attempt == most) {
-      TraceWarning(kTag, ">>> End of recovery and continue to go...");
+      TraceWarning(tag, ">>> End of recovery and continue to go...");
       return 0;
     }
     if (const int result =
-            TraceFailure(kTag, "Fail to _Initialize with return=%d", control_.initialise(Kind::Full, false)))
+            TraceFailure(tag, "Fail to _Initialize with return=%d", control_.initialise(Kind::Full, false)))
       return result;
-    TraceAlways(kTag, "_Initialize Recovery Count:%d", attempt + 1);
+    TraceAlways(tag, "_Initialize Recovery Count:%d", attempt + 1);
   }
+}
+
+// What has just come from the slot into the escrow.
+int Recovery::putAway(const RetractPlan& plan) {
+  if (plan.way == Way::ToArea) return commands_.retract(plan.area, plan.toStacker);
+  if (plan.way == Way::BackToSlot) return control_.initialise(Kind::Full, plan.toStacker);
+  TraceAlways(kRetract, "retract to staker. result=%d", 0);
+  return 0;
+}
+
+int Recovery::readSensors(std::string_view tag, SensorRecord& sensors) {
+  return TraceFailure(tag, "Fail to _Sensor with return=%d", control_.readSensors(sensors));
+}
+
+// After a failed command the sensors alone aren't believed.
+bool Recovery::mayHoldNotesInSlot() const {
+  return runner_.statusFlags() & kCommandFailed || runner_.lastWords().notesInSlot();
+}
+
+// Nobody knows what was done to a device outside its housing.
+bool Recovery::mayHoldNotesInEscrow() const {
+  return runner_.statusFlags() & kOutOfPosition || runner_.lastWords().notesInEscrow();
+}
+
+bool Recovery::isReadySkipped() const {
+  return options_.IsReduceSettingCstInfoTime() && xfs::isReset(options_.GetCurrentCommand());
 }

@@ -1,22 +1,54 @@
-// Clears notes out of the slot and the path into the reject unit.
+// Takes notes back from the slot, the escrow and the path. A result of 0 says that none is left where they were to be
+// taken from.
 #pragma once
 
-#include "device-control/recycler/commands/dispense_commands.h"
-#include "device-control/recycler/operations/operation_state.h"
+#include "device-control/recycler/commands/retract_commands.h"
+#include "device-control/recycler/rules/retract_plan.h"
+
+// Two options that an operation may overrule for its own recovery. It hands them down; the settings stay as they are.
+struct RecoveryOptions {
+  // As the settings have them for the XFS command that runs.
+  static RecoveryOptions of(const CQelVornProperty& options);
+
+  // dwBetterNoteInfoThanErrRate. Not 0: after an error notes go by the slot, so that the bill checker reads them all.
+  std::uint32_t readsNotes = 0;
+  bool stopsAtUnknown = false;  // dwDeviceStopIfUnknownDetected4RT
+
+  static constexpr std::uint32_t kAlways = 1, kAfterError = 2;  // for a reset
+  static constexpr std::uint32_t kExceptOwnNotes = 3;           // as stored; it counts as 1 for notes of customers
+};
 
 class Recovery {
  public:
-  Recovery(const Context& context, ControlCommands& control, DispenseCommands& dispense, OperationState& state);
+  Recovery(const Context& context, ControlCommands& control, RetractCommands& commands);
 
-  int Reject();
+  int Reject(const RecoveryOptions& options);
+  // `wasCleared`: a reset calls, and had found the path cleared when it began.
+  int Retract(const RetractRequest& request, const RecoveryOptions& options, bool wasCleared = false);
+
+  // By an operation that has failed, for its own notes: its transaction goes on, and they leave no serial numbers.
+  int rejectAfterFailure(const RecoveryOptions& options);
+  int retractAfterFailure(std::uint16_t code, const RecoveryOptions& options);
+
+  bool isReadySkipped() const;  // dwReduceSettingCstInfoTime, and the terminal's reset runs
 
  private:
-  int clearSlot(int attempts);
-  int retractFromSlot();
+  RetractOptions retractOptions() const;
+  int planFor(std::uint16_t code, RetractPlan& plan);
+  int takeBack(std::uint16_t code, const RecoveryOptions& options, bool wasCleared);
+  int clearPath(const RetractPlan& plan, const RecoveryOptions& options, bool& initialised);
+  int clearEscrow(std::uint16_t code, const RetractPlan& plan, const RecoveryOptions& options);
+  int clearSlot(std::string_view tag, const RetractPlan& plan, const RecoveryOptions& options, SensorRecord sensors);
+  int retractFromSlot(std::string_view tag, const RecoveryOptions& options);
+  int putAway(const RetractPlan& plan);
+  int readSensors(std::string_view tag, SensorRecord& sensors);
+  bool mayHoldNotesInSlot() const;
+  bool mayHoldNotesInEscrow() const;
 
-  Host& host_;
+  const CQelVornProperty& options_;
   CommandRunner& runner_;
-  ControlCommands& control_;
-  DispenseCommands& dispense_;
+  CashUnits& units_;
   OperationState& state_;
+  ControlCommands& control_;
+  RetractCommands& commands_;
 };

@@ -1,19 +1,28 @@
 #include "device-control/recycler/operations/shutters.h"
 
+#include <algorithm>
+
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
-Shutters::Shutters(const Context& context, ControlCommands& control, DeviceStatus& status, OperationState& state)
+namespace {
+
+constexpr std::string_view kOpen = "CMarsk::OpenShutter", kClose = "CMarsk::CloseShutter";
+
+}  // namespace
+
+Shutters::Shutters(const Context& context, ControlCommands& control, FittedShutter& outer, DeviceStatus& status)
     : host_(context.host),
       device_(context.facts),
       runner_(context.runner),
+      state_(context.state),
       control_(control),
-      status_(status),
-      state_(state) {}
+      outer_(outer),
+      status_(status) {}
 
 int Shutters::open(std::uint16_t position, bool adjustError) {
   if (position & 0xFF) {
-    TraceError("CMarsk::OpenShutter", "The cash-in side isn't available yet");
+    TraceError(kOpen, "The cash-in side isn't available yet");
     return xfs::kUnsupportedCommand;
   }
   bool outer = position != 0;
@@ -23,9 +32,17 @@ int Shutters::open(std::uint16_t position, bool adjustError) {
     outer = !isEmpty(status.input);
   }
   state_.opensShutter = true;
-  int result = TraceFailure("CMarsk::OpenShutter", "Fail to _OpenShutter with return=%d",
-                            control_.openShutter(false, outer, 0, !adjustError));
-  if (adjustError) result = judgeOpen(result);
+  int result =
+      TraceFailure(kOpen, "Fail to _OpenShutter with return=%d", control_.openShutter(false, outer, 0, !adjustError));
+  bool outerFailed = false;
+  if (result == 0) {
+    result = TraceFailure(kOpen, "Fail to _OpenOutterShutter with return=%d", outer_->open(!adjustError));
+    outerFailed = result != 0;
+  }
+  if (adjustError) result = AdjustShutterError(result, outerFailed);
+  // Not when the outer one is open after all: the notes would count as presented behind a shut inner shutter.
+  if (outerFailed && result != 0 && host_.options.IsShutterCloseIfOutShutterFail())
+    control_.closeShutter(kPlainMove, 0, !adjustError);
   if (result != 0) state_.opensShutter = false;
   return result;
 }
@@ -36,13 +53,23 @@ bool Shutters::isOpen() {
   return status.output.shutter == kShutterOpen;
 }
 
-int Shutters::judgeOpen(int result) {
+ShutterState Shutters::state(Shutter which) {
+  const auto inner = status_.innerShutter();
+  const auto outer = isOnLink(outer_->kind()) ? outer_->state() : kShutterClosed;
+  if (which == Shutter::Both) return std::max(inner, outer);  // unknown goes before open, and that before closed
+  return which == Shutter::Inner ? inner : outer;
+}
+
+int Shutters::AdjustShutterError(int result, bool outerFailed) {
   constexpr std::string_view kTag = "CMarsk::AdjustShutterError";
-  const bool tellsMoves = device_.isAtLeast("011105");
+  const bool alone = !outer_->isFitted(), tellsMoves = alone && device_.isAtLeast("011105");
   if (tellsMoves) TraceAlways(kTag, "### b22 [%d]", runner_.lastWords().shutterMoved());
   if (result == 0) return 0;
 
-  const auto shutter = status_.innerShutter();
+  // The inner shutter has the last word only when it is the one that failed, and nothing is shut in front of it.
+  auto shutter = alone ? kShutterOpen : outer_->state();
+  const bool byInner = shutter == kShutterOpen && !outerFailed;
+  if (byInner) shutter = status_.innerShutter();
   TraceAlways(kTag, "Shutter Status [%d]", static_cast<int>(shutter));
   if (shutter == kShutterUnknown) {
     TraceError(kTag, "Fail to OpenShutter. Offline!! Return WFS_ERR_CDM_PRERRORUNKNOWN");
@@ -51,17 +78,15 @@ int Shutters::judgeOpen(int result) {
   DEVICESTATUS status;
   status_.read(status);
   if (status.device == kDeviceOffline) return xfs::kPresentUnknown;  // it has gone between the two readings
-  if (shutter == kShutterOpen) {
-    TraceWarning(kTag, "Fail to OpenShutter. But shutter is open. Return SUCCESS. [%d]", result);
-    if (isEmpty(status.output)) host_.options.SetCloseShutterPending(true);
+  if (shutter == kShutterOpen || isEmpty(status.output)) {
+    if (shutter == kShutterOpen)
+      TraceWarning(kTag, "Fail to OpenShutter. But shutter is open. Return SUCCESS. [%d]", result);
+    else
+      TraceWarning(kTag, "Fail to OpenShutter. But Media is taken. Return SUCCESS.");
+    if (alone && isEmpty(status.output)) host_.options.SetCloseShutterPending(true);
     return 0;
   }
-  if (isEmpty(status.output)) {
-    TraceWarning(kTag, "Fail to OpenShutter. But Media is taken. Return SUCCESS.");
-    host_.options.SetCloseShutterPending(true);
-    return 0;
-  }
-  if (tellsMoves && !control_.mayHaveOpened()) {
+  if (byInner ? tellsMoves && !control_.mayHaveOpened() : hasOuterNeverOpened(outerFailed)) {
     TraceError(kTag, "Fail to OpenShutter. The shutter is never opened. Return WFS_ERR_CDM_PRERRORNOTIEMS.");
     runner_.addStatusFlags(kCommandFailed);
     return xfs::kPresentNoItems;
@@ -70,11 +95,59 @@ int Shutters::judgeOpen(int result) {
   return xfs::kPresentItemsLeft;
 }
 
-// It stays open over a skewed note: the customer may still pull it.
-int Shutters::close(std::uint16_t position, bool byMode) {
+// One that hasn't failed wasn't asked, since the inner shutter failed before it.
+bool Shutters::hasOuterNeverOpened(bool outerFailed) const {
+  return outerFailed ? outer_->hasNeverOpened() : isOnLink(outer_->kind());
+}
+
+int Shutters::close(std::uint16_t position, bool byMode, bool checkOuter) {
+  constexpr std::string_view kOuterFailed = "Fail to _CloseOutterShutter with return=%d";
+  const auto& options = host_.options;
+  if (closesInnerFirst(checkOuter)) {
+    const int inner = closeInner(position);
+    const int outer = TraceFailure(kClose, kOuterFailed, outer_->close());
+    return inner != 0 ? inner : outer;
+  }
+  if (const int result = TraceFailure(kClose, kOuterFailed, outer_->close())) {
+    if (options.GetCloseShutter4Error()) closeInner(position);
+    return result;
+  }
+  // The inner one stays open over a skewed note: the customer may still pull it.
   if ((position & 0xFF || !byMode) && hasSkewedNote(0)) return 0;
-  return TraceFailure("CMarsk::CloseShutter", "Fail to _CloseShutter with return=%d",
-                      control_.closeShutter(position, 0, true));
+  if (isOnLink(outer_->kind()) && !options.GetCloseShutter4HWErrorDone() && hasSkewedNote(0))
+    return xfs::kHardwareError;
+  return closeInner(position);
+}
+
+bool Shutters::closesInnerFirst(bool checkOuter) {
+  constexpr std::uint32_t kByNotes = 0, kInnerFirst = 1;
+  const auto kind = outer_->kind();
+  const auto sequence = host_.options.GetShutterCloseSequence();
+  if (kind == OuterKind::None) return false;
+  if (sequence != kByNotes) return sequence == kInnerFirst;
+  if (!checkOuter || kind == OuterKind::Usb || !hasSkewedNote(0)) return false;
+  return kind == OuterKind::Tessly || outer_->sensors().value_or(OuterSensors())[0] & 0x01;  // it stands open
+}
+
+int Shutters::closeInner(std::uint16_t position) {
+  return TraceFailure(kClose, "Fail to _CloseShutter with return=%d", control_.closeShutter(position, 0, true));
+}
+
+// In place of an initialise. A shutter that can't be read isn't taken for closed.
+int Shutters::closeForReset() {
+  constexpr std::string_view kTag = "CMarsk::Reset";
+  if (outer_->state() != kShutterClosed)
+    if (const int result = TraceFailure(kTag, "Failed to _CloseOutterShutter with error=[%d]", outer_->close()))
+      return result;
+  if (const int result = TraceFailure(kTag, "Shutter failed to open-close check=%d", outer_->check())) return result;
+  return status_.innerShutter() == kShutterClosed ? 0 : closeInner(kPlainMove);
+}
+
+int Shutters::closeIfResetSet() {
+  if (outer_->resetSetting() != 1) return 0;
+  if (outer_->state() == kShutterOpen)
+    if (const int result = outer_->close()) return result;
+  return status_.innerShutter() == kShutterOpen ? closeInner(kPlainMove) : 0;
 }
 
 int Shutters::checkBeforeDispense() {

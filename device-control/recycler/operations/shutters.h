@@ -1,29 +1,42 @@
-// The inner shutter as the customer's side of the slot: opened to present notes, closed behind them. A failed open is
-// judged by where shutter and notes are afterwards.
+// The customer's side of the slot: the recycler's own shutter, and the outer one in front of it. They are opened from
+// the inside out, and as a rule closed from the outside in. A failed open is judged by where shutters and notes are
+// afterwards.
 #pragma once
 
 #include "device-control/recycler/operations/device_status.h"
 
 class Shutters {
  public:
-  Shutters(const Context& context, ControlCommands& control, DeviceStatus& status, OperationState& state);
+  Shutters(const Context& context, ControlCommands& control, FittedShutter& outer, DeviceStatus& status);
 
   int open(std::uint16_t position, bool adjustError);
   bool isOpen();
-  int close(std::uint16_t position, bool byMode);
+  ShutterState state(Shutter which);
+  // `checkOuter`: over a skewed note the inner shutter closes first.
+  int close(std::uint16_t position, bool byMode, bool checkOuter);
+  int closeOuter() { return outer_->close(); }
+
   int checkBeforeDispense();
+  int checkOuter() { return outer_->check(); }
+  int closeForReset();
+  int closeIfResetSet();  // with the outer shutter's dwShutterEPReset
+
   bool isCloseRequired() const;
   bool hasSkewedNote(int type);
 
  private:
-  int judgeOpen(int result);
+  int AdjustShutterError(int result, bool outerFailed);
+  bool hasOuterNeverOpened(bool outerFailed) const;
+  bool closesInnerFirst(bool checkOuter);
+  int closeInner(std::uint16_t position);
 
   Host& host_;
   const DeviceFacts& device_;
   CommandRunner& runner_;
-  ControlCommands& control_;
-  DeviceStatus& status_;
   OperationState& state_;
+  ControlCommands& control_;
+  FittedShutter& outer_;
+  DeviceStatus& status_;
   std::mutex mutex_;
   SensorRecord lastSkew_;  // the picture that was traced last
 };

@@ -53,6 +53,14 @@ int MarskBench::booksOf(std::size_t unit) {
 int MarskBench::notesInSlot() {
   return machine.with([](const marsk::State& state) { return static_cast<int>(state.slot.size()); });
 }
+int MarskBench::notesInEscrow() {
+  return machine.with([](const marsk::State& state) { return static_cast<int>(state.escrow.size()); });
+}
+int MarskBench::notesOnTheirWay() {
+  return machine.with([](const marsk::State& state) {
+    return static_cast<int>(state.slot.size() + state.escrow.size() + state.path.size() + state.rejected.size());
+  });
+}
 bool MarskBench::isShutterOpen() {
   return machine.with([](const marsk::State& state) { return state.shutterOpen; });
 }

@@ -29,6 +29,8 @@ class MarskBench {
   int notesIn(std::size_t unit);
   int booksOf(std::size_t unit);  // what the device believes it to hold
   int notesInSlot();
+  int notesInEscrow();
+  int notesOnTheirWay();  // in slot, escrow and path
   bool isShutterOpen();
 
   void loseAnswer(char mi);  // the command runs, nobody hears of it

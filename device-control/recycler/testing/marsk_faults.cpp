@@ -38,6 +38,9 @@ TEST_P(MarskFaults, NoneRepeatsAPayoutOrHidesNotes) {
       EXPECT_EQ(status().output.status, bench.notesInSlot() > 0);
       EXPECT_EQ(recycler->Initialize(true, false), 0);
       EXPECT_EQ(differences(), "");
+      EXPECT_EQ(reset(), 0);
+      EXPECT_EQ(bench.notesOnTheirWay(), 0);
+      EXPECT_EQ(differences(), "");
     }
   }
 }

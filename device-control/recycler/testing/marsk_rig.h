@@ -30,6 +30,8 @@ struct MarskRig {
     bench.takeCommands();
     return *recycler;
   }
+  // As the dispenser's reset does it without an input.
+  int reset() { return recycler->Reset(kResetByDispenser | kResetDispenserDefault, 1, {.area = kToRetractUnit}); }
 
   std::unique_ptr<OPERATIONINFO> record() {
     auto record = std::make_unique<OPERATIONINFO>();

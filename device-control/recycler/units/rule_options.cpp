@@ -8,14 +8,13 @@ bool hasExtendedInput(const CQelVornProperty& options, const DeviceFacts& device
 
 std::string unavailableSetting(const CQelVornProperty& options) {
   const UnitMapping mapping(options.GetConvPCU2LCU());
-  if (options.GetSysConfigValue("OutterShutter", 1) != 0) return "dwOutterShutter";
   if (mapping.mode != UnitMode::Plain || mapping.rejectMirrorsCashIn) return "dwConvPCU2LCU";
   return options.GetRjToCashInIfBinFull() != 0 ? "dwRjToCashInIfBinFull" : "";
 }
 
 MappingOptions mappingOptions(const CQelVornProperty& options, const DeviceFacts& device) {
   const auto command = options.GetCurrentCommand();
-  const bool resets = command == xfs::kCdmReset || command == xfs::kCimReset;
+  const bool resets = xfs::isReset(command);
   return {.mapping = UnitMapping(options.GetConvPCU2LCU()),
           .p6 = options.GetP6Control() != 0,
           .serviceVersion = static_cast<int>(options.GetServiceVersion() & 0xFF),

@@ -1,0 +1,91 @@
+#include "device-control/recycler/commands/retract_commands.h"
+
+#include "device-control/recycler/rules/retract_plan.h"
+#include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
+
+namespace {
+
+constexpr std::string_view kFromSlot = "CMarsk::_RetractFromCSM", kRetract = "CMarsk::_Retract";
+
+}  // namespace
+
+RetractCommands::RetractCommands(const Context& context, ControlCommands& control, const InfoFiles& files)
+    : options_(context.host.options),
+      runner_(context.runner),
+      units_(context.units),
+      state_(context.state),
+      control_(control),
+      files_(files) {}
+
+int RetractCommands::retractFromSlot(bool firstAttempt, bool stopsAtUnknown) {
+  const RetractFromSlotBody body{.motion = runner_.motion(),
+                                 .firstAttempt = firstAttempt,
+                                 .forgeryControl = static_cast<Byte>(options_.GetForgeryControl4Retract())};
+  const auto answer = runner_.run(commands::kRetractFromSlot, body);
+  if (!answer.arrived) {
+    runner_.assumeNotesInEscrow();  // it may have run, and an empty slot would then pass for a finished retract
+    return answer.code;
+  }
+  const auto pass = readNotes(answer.reply(), kFromSlot);
+  return stopsAtUnknown && stopAtUnknown(pass) ? xfs::kHardwareError : answer.code;
+}
+
+NotePass RetractCommands::readNotes(const OperationReply& reply, std::string_view tag) const {
+  auto pass = passNotes(reply, units_.record().access()->noteTypes, tag);
+  files_.addRejects(pass.seen(), reply.rejectStatistics());
+  return pass;
+}
+
+bool RetractCommands::stopAtUnknown(const NotePass& pass) {
+  if (!pass.hasNotesWithoutType() || state_.unknownNotes.areDetected() ||
+      !xfs::isRetractOrReset(options_.GetCurrentCommand()))
+    return false;
+  TraceError(kFromSlot, "Unknown Note was Detected");
+  state_.unknownNotes.detect();
+  return true;
+}
+
+int RetractCommands::retract(std::uint32_t area, bool toStacker) {
+  // With this bit in their position, counterfeits go where the other notes of a retract go.
+  constexpr std::uint32_t kLevel2GoesAlong = 0x10000;
+  const auto position = options_.GetP6Level2StackPosition();
+  const bool stacksLevel2 = position & kLevel2GoesAlong && (area == kAreaReject || area == kAreaRetract);
+  if (stacksLevel2) stackLevel2(area, area, 0);
+
+  units_.setRetractArea(area);
+  auto row = commands::kRetract;
+  if (area == kAreaCassettes) row.kind = CountKind::Ready;
+  const bool merged = mergesRetracts(UnitMapping(options_.GetConvPCU2LCU()).mode);
+  const RetractBody body{.motion = runner_.motion(),
+                         .area = area,
+                         .storeType = static_cast<Byte>(options_.GetSysConfigValue("RetractStoreType", 0)),
+                         .toStacker = toStacker,
+                         .level1Position = area == kAreaCassettes && !merged && options_.GetL1NotesPosIfRetract2RC(),
+                         .forgeryControl = static_cast<Byte>(options_.GetForgeryControl4Retract())};
+  const auto answer = runner_.run(row, body);
+  if (answer.arrived && expectsNotes(area)) readNotes(answer.reply(), kRetract);
+  int code = answer.code;
+  if (answer.response.errorCode == "BANG00") {
+    const int initialised = control_.initialise(ControlCommands::InitialiseKind::Normal, false);
+    if (code == 0) code = initialised;
+  }
+  if (answer.response.result == kResultDeviceError) state_.lastFailures |= OperationState::kRetractFailed;
+  if (stacksLevel2) stackLevel2(area, position, options_.GetP6Control());
+  return code;
+}
+
+void RetractCommands::stackLevel2(std::uint32_t area, std::uint32_t position, std::uint32_t p6) {
+  auto info = control_.initialInfo();
+  info.head.p6Control = static_cast<Byte>(p6);
+  info.tail.level2Position = position;
+  if (const int code = control_.setInitialInfo(info))
+    TraceError(kRetract, "SetInitialInfo Fail. hResult=%x dwRetractArea=%x dwP6Level2StackPosition=%x", code, area,
+               position);
+}
+
+// On their way into the retract box notes pass the bill checker only when counterfeits have to go elsewhere.
+bool RetractCommands::expectsNotes(std::uint32_t area) const {
+  const auto isBox = [](std::uint32_t bits) { return bits == kAreaRetract || bits == kAreaForgery; };
+  return !isBox(area) || (options_.GetP6Control() != 0 && !isBox(control_.initialInfo().tail.level2Position));
+}
