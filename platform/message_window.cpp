@@ -124,6 +124,13 @@ void handleWaiting() {
   while (const auto queued = ownQueue()->pop()) handle(*queued);
 }
 
+void postToMain(const Message& message) {
+  auto& all = windows();
+  const std::lock_guard lock(all.mutex);
+  const auto oldest = std::ranges::find(all.byId, ownQueue(), [](const auto& entry) { return entry.second.queue; });
+  if (oldest != all.byId.end()) ownQueue()->push({oldest->first, message});
+}
+
 bool runUntil(const std::function<bool()>& done, milliseconds limit) {
   const Deadline end(limit);
   while (!done()) {

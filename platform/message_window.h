@@ -40,6 +40,8 @@ namespace message_loop {
 
 int descriptor();      // can be read while messages wait
 void handleWaiting();  // without waiting for more
+// To the oldest window that this thread still has; without one, to nobody.
+void postToMain(const Message& message);
 // Handles messages until `done` is true; it is asked after each. False: the time is over.
 bool runUntil(const std::function<bool()>& done, std::chrono::milliseconds limit = kNoLimit);
 

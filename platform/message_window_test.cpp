@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <optional>
+#include <string>
 #include <thread>
 #include <vector>
 
@@ -44,6 +45,23 @@ TEST(MessageWindow, SendWaitsForTheOwnerOrTheEnd) {
   window.reset();
   other.join();
   EXPECT_EQ(done, 2);
+}
+
+TEST(MessageWindow, MainIsTheOldestWindowOfTheThread) {
+  std::string seen;
+  const auto noting = [&](char name) { return [&seen, name](const Message&) { return seen += name, 0; }; };
+  const auto post = [] {
+    message_loop::postToMain({1});
+    message_loop::handleWaiting();
+  };
+  post();
+  std::optional<MessageWindow> first(noting('1'));
+  const MessageWindow second(noting('2'));
+  std::jthread(post).join();
+  post();
+  first.reset();
+  post();
+  EXPECT_EQ(seen, "12");
 }
 
 }  // namespace
