@@ -20,7 +20,7 @@ class RandomDevice final : public IDeSerializer {
     const bool number = count <= 4;
     std::generate_n(bytes, count, [&] { return static_cast<Byte>(number ? 0 : random_()); });
     if (number) bytes[0] = random_() % 4;
-    if (count >= 8 && count <= 20) std::fill_n(bytes + 1, 5, Byte{0});  // the lengths in heads
+    if (count >= 6 && count <= 20) std::fill_n(bytes + 1, 5, Byte{0});  // the lengths in heads
     place_.addBytes(count);
     return 1;
   }

@@ -8,7 +8,13 @@
 #include <algorithm>
 #include <array>
 
+#include "QelTestModule/framework/base/codec/frame_heads.h"
 #include "QelTestModule/framework/base/protocol/upload.h"
+
+struct SensorPollAnswer {
+  TM_CTRL_RECV_HEAD head;
+  Bytes<4> sensors;
+};
 
 // Pictures
 

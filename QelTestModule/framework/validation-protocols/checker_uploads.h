@@ -6,6 +6,7 @@
 
 #include "QelTestModule/framework/base/protocol/file_names.h"
 #include "QelTestModule/framework/base/protocol/upload_log.h"
+#include "platform/text.h"
 
 inline constexpr LogKind kCheckerKinds[] = {
     {'C', "COM", "_Comm", "COM"},
@@ -72,6 +73,11 @@ struct CheckerFolders {
     return uploadFolder(Util::kModel, time, unit, "_BCLog");
   }
 };
+
+// planeFile("Hestle", time, 7, "IR_Top"): Hestle_IM_20240305060708_7_IR_Top.jpg
+inline std::string planeFile(std::string_view model, std::time_t time, int note, std::string_view plane) {
+  return uploadFile(model, "IM", time, formatted("_%d_%s.jpg", note, plane));
+}
 
 // By the file type of SetMemoryDumpFileType.
 inline std::string_view dumpExtension(Byte type) {

@@ -1,27 +1,16 @@
-// The files that bill checkers upload.
+// The files that Gorvix and Ferow upload, and with them the rules that hold for all bill checkers.
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
-#include "QelTestModule/framework/base/data_model.h"
-#include "QelTestModule/framework/testing/model_checks.h"
+#include "QelTestModule/framework/testing/uploads.h"
 #include "QelTestModule/framework/validation-protocols/ferow/ferow_module.h"
 #include "QelTestModule/framework/validation-protocols/gorvix/gorvix_module.h"
-#include "platform/testing/test_root.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-using Frame = std::vector<Byte>;
-
-// A frame full of a running pattern, so that each byte in a file tells where it came from.
-Frame pattern(std::size_t size, std::initializer_list<std::array<std::uint32_t, 3>> numbers) {
-  Frame frame(size);
-  for (std::size_t i = 0; i < size; ++i) frame[i] = static_cast<Byte>(i * 31 + i / 256);
-  for (const auto& [place, width, number] : numbers) putNumber(frame, place, width, number);
-  return frame;
-}
 Frame gorvixPicture(std::size_t size, std::uint32_t size1, std::uint32_t size2) {
   return pattern(size, {{10, 1, 'O'}, {21, 2, 7}, {30, 4, size1}, {34, 4, size2}});
 }
@@ -33,48 +22,6 @@ Frame gorvixOperating(std::size_t size, std::uint32_t size1, std::uint32_t size2
 Frame ferowPicture(std::size_t size, std::uint32_t image, std::uint32_t block) {
   return pattern(size, {{2, 1, 7}, {12, 1, 'O'}, {22, 4, image}, {26, 4, block}});
 }
-
-std::string part(const Frame& frame, std::size_t from, std::size_t size) {
-  return std::string(textOf(frame).substr(from, size));
-}
-
-template <class Log>
-struct Uploads : testing::Test {
-  TestRoot root;
-  Log log;
-
-  Uploads() {
-    CTmDataModel::ReleaseInstance();  // its log belongs to this root
-    start("SN1");
-    log.SetImageUploadTime(localTime(2024, 3, 5, 6, 7, 8));
-    log.SetLogUploadTime(localTime(2024, 3, 5, 9, 10, 11));
-  }
-  ~Uploads() override { CTmDataModel::ReleaseInstance(); }
-
-  void start(const char* unit) {
-    EXPECT_EQ(log.Initialize(unit, (root / "log").native(), 0xFFFFFFFF, "", 0xFFFFFFFF), 0);
-  }
-  int receive(Byte code, Byte type, const Frame& frame) {
-    const Byte subCodes[3] = {type};
-    return log.LogRecvBulk('A', code, subCodes, frame.data(), static_cast<int>(frame.size()));
-  }
-  std::vector<std::string> files() {
-    std::vector<std::string> found;
-    std::error_code none;
-    for (const auto& entry : fs::recursive_directory_iterator(root / "EP", none))
-      if (entry.is_regular_file()) found.push_back(fs::relative(entry.path(), root / "EP"));
-    std::ranges::sort(found);
-    return found;
-  }
-  std::string content(const std::string& file) { return readFile(root / "EP" / file).value_or("missing"); }
-  int logged() {  // size of the last frame in the communication log
-    const auto day = LocalTime::now().text("%04d%02d%02d");
-    std::string text;
-    for (const auto& entry : fs::directory_iterator(root / "log" / day)) text += readFile(entry).value_or("");
-    const auto place = text.rfind(" bytes\r\n");
-    return leadingNumber(std::string_view(text).substr(text.rfind(' ', place - 1) + 1));
-  }
-};
 
 using GorvixUploads = Uploads<CQelGorvix_Log>;
 using FerowUploads = Uploads<CQelFerow_Log>;
@@ -256,19 +203,6 @@ TEST_F(GorvixUploads, MemoryDumps) {
   EXPECT_EQ(content(name + "_001.log"), std::string(17, '\n'));
 }
 
-// Nothing but a result, whatever comes.
-template <class Log>
-void anyFrame(Uploads<Log>& uploads, std::string_view codes, std::size_t statusPlace) {
-  for (const std::size_t size : {0, 1, 20, 511, 512, 513, 600, 50'000}) {
-    for (const Byte value : {0x00, 0x01, 0x7F, 0x80, 0xFF}) {
-      Frame frame(size, value);
-      if (size > 30) frame[statusPlace] = 'O', frame[25] = 'Y';
-      for (const char code : codes)
-        for (const Byte type : {0, 1, 2, 3, 4, 5, 6, 7, 8, 10, 19, 23})
-          EXPECT_EQ(uploads.receive(static_cast<Byte>(code), type, frame), 0) << code << int{type};
-    }
-  }
-}
 TEST_F(GorvixUploads, AnyFrame) { anyFrame(*this, "FHLOVZ1", 10); }
 TEST_F(FerowUploads, AnyFrame) { anyFrame(*this, "FLJ1", 12); }
 

@@ -110,7 +110,7 @@ int CommandStore::Parse_Recv(IDeSerializer* from, Byte group, Byte code, Byte ty
 
 int CommandStore::Parse_Recv(ISerializer* to, Byte group, Byte code, Byte type) {
   const Row* row = savesAnswers_ ? findAnswer(group, code, type) : nullptr;
-  return !row || write(*row, to, type, layout_);
+  return !row || !row->sent || write(*row, to, type, layout_);
 }
 
 void CommandStore::forgetAnswer(Byte group, Byte code, Byte type) {

@@ -76,7 +76,7 @@ class CommandStore {
     std::vector<Byte> types;  // none: all
     int layout;               // kAny: all
     std::shared_ptr<StoredRecord> record;
-    bool sent = true;
+    bool sent = true;  // false: never written
 
     std::span<Byte> bytes() const { return record->bytes(); }
     int at(std::size_t place) const { return static_cast<int>(numberAt(bytes(), place, 1)); }  // 0 behind the end
@@ -139,6 +139,12 @@ class CommandStore {
   void unsent(int group) {
     command<Send>(group);
     commands_.back().sent = false;
+  }
+  // An answer that is never written, in a store that saves its others.
+  template <class Recv>
+  void unsaved(int group, int code = kAny, Types types = {}) {
+    answer<Recv>(group, code, types);
+    answers_.back().sent = false;
   }
 
   // Parse_Send and Parse_Recv in a layout that holds for this call only.

@@ -110,6 +110,11 @@ void UploadLog::saveDump(const UploadRow& row, std::span<const Byte> dump, DumpN
   if (dumpType_ == 1 || dumpType_ == 2) write(path, bytesOf(hexadecimal(dump, dumpType_ == 1 ? ' ' : ',')));
 }
 
+void UploadLog::makeFolder(const UploadRow& row) const {
+  std::error_code toldWithEachFile;
+  std::filesystem::create_directories(folderOf(row), toldWithEachFile);
+}
+
 void UploadLog::rememberFolder(const UploadRow& row) {
   for (const Shelf which : {row.kind.folder, row.kind.alsoFolder})
     if (which != Shelf::None) shelf(which).folder = folderOf(row);

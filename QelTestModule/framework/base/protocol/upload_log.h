@@ -101,6 +101,7 @@ class UploadLog : public DeviceLog {
   std::string save(const UploadRow& row, const Upload& upload);
   std::string save(const UploadRow& row, const Upload& upload, const std::string& file);  // not the row's name
   void saveDump(const UploadRow& row, std::span<const Byte> dump, DumpName file);
+  void makeFolder(const UploadRow& row) const;  // for an answer that gives its folder also without a file
   void rememberFolder(const UploadRow& row);
   std::time_t timeOf(const UploadRow& row) const;
   std::string folderOf(const UploadRow& row) const;

@@ -14,10 +14,7 @@ struct Gorvix_CTRL_SEND_SENSOR_POLLING : Gorvix_CTRL_SEND_HEAD {};
 struct Gorvix_CTRL_RECV_BULK : Gorvix_CTRL_RECV_HEAD {};
 struct Gorvix_CTRL_RECV_RETRY : Gorvix_CTRL_RECV_HEAD {};
 struct Gorvix_CTRL_RECV_REBOOT : Gorvix_CTRL_RECV_HEAD {};
-struct Gorvix_CTRL_RECV_SENSOR_POLLING {
-  TM_CTRL_RECV_HEAD head;
-  Bytes<4> sensors;
-};
+struct Gorvix_CTRL_RECV_SENSOR_POLLING : SensorPollAnswer {};
 
 // Commands
 
