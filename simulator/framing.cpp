@@ -9,6 +9,7 @@ namespace {
 constexpr std::size_t kCommandHead = 16, kAnswerHead = 24;
 constexpr std::size_t kCheckerCommandHead = 8, kCheckerAnswerHead = 16, kCheckerPacket = 512;
 constexpr std::size_t kLongCheckerAnswerHead = 20;
+constexpr std::size_t kOstrelCommandHead = 6, kOstrelAnswerHead = 9;
 constexpr std::size_t kTazelCommandHeads = 13, kTazelAnswerHead = 9, kTazelAnswerHeads = 24, kTazelFoot = 2;
 constexpr Byte kLastId = 127, kStart = 0x02, kEnd = 0x03;
 
@@ -88,6 +89,27 @@ std::vector<Byte> longCheckerAnswer(const Command&, const MachineAnswer& answer)
   return frame;
 }
 
+// [0] mi, [1] [2] parameters, [3..5] bytes that follow
+Command ostrelCommand(std::span<const Byte> frame, std::size_t announced) {
+  const Byte mi = frame.empty() ? Byte{0} : frame[0];
+  if (frame.size() != announced || numberAt(frame, 3, 3) + kOstrelCommandHead != frame.size())
+    return {.mi = mi, .fault = "LENGTH"};
+  return {.mi = mi, .parameters = {0, frame[1], frame[2]}, .body = frame.subspan(kOstrelCommandHead)};
+}
+
+// [6..8] bytes that follow. Of a download: [9] 'P', or 'Q' for a refusal. Of 'C' and 'U': [9] status, [10..15] error
+// code. Other answers tell no result.
+std::vector<Byte> ostrelAnswer(const Command& command, const MachineAnswer& answer) {
+  std::string result;
+  if (command.mi == 'D') result = answer.status == 'O' ? "P" : "Q";
+  if (command.mi == 'C' || command.mi == 'U') result = answer.status + answer.code.substr(0, 6);
+  std::vector<Byte> frame(kOstrelAnswerHead + std::max(answer.data.size(), result.size()));
+  std::ranges::copy(answer.data, frame.begin() + kOstrelAnswerHead);
+  std::ranges::copy(result, frame.begin() + kOstrelAnswerHead);
+  putNumber(frame, 6, 3, static_cast<std::uint32_t>(frame.size() - kOstrelAnswerHead));
+  return frame;
+}
+
 Byte checkByte(std::span<const Byte> bytes) {
   return std::accumulate(bytes.begin(), bytes.end(), Byte{0}, std::bit_xor<Byte>());
 }
@@ -144,4 +166,5 @@ std::vector<Byte> tazelAnswer(const Command& command, const MachineAnswer& answe
 const Framing kCommonFraming{&commonCommand, &commonAnswer, kAnswerHead, 4, true};
 const Framing kCheckerFraming{&checkerCommand, &checkerAnswer, kCheckerAnswerHead, 6, false, 1};
 const Framing kLongCheckerFraming{&commonCommand, &longCheckerAnswer, kLongCheckerAnswerHead, 5, false};
+const Framing kOstrelFraming{&ostrelCommand, &ostrelAnswer, kOstrelAnswerHead, 6, false, 1, 0, 'P'};
 const Framing kTazelFraming{&tazelCommand, &tazelAnswer, kTazelAnswerHeads, 6, false, 0, kTazelFoot};

@@ -34,9 +34,11 @@ struct Framing {
   bool keepsAnswers;
   std::size_t program = 0;  // the parameter that holds the type of a command, the program code of a download
   std::size_t foot = 0;     // bytes behind the data of an answer
+  Byte accepts = 'O';       // the status of a good control answer
 };
 
 extern const Framing kCommonFraming;
 extern const Framing kCheckerFraming;      // of the bill checker: no ids, no checksums, answers of 512 bytes or more
 extern const Framing kLongCheckerFraming;  // common commands; answers tell neither id nor code
+extern const Framing kOstrelFraming;       // heads of 6 and 9 bytes; only some answers have a status
 extern const Framing kTazelFraming;        // a frame within a frame, with a check byte

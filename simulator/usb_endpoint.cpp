@@ -32,7 +32,7 @@ std::optional<UsbEndpoint::Reply> UsbEndpoint::control(std::span<const Byte, 8> 
   if (strikes(FaultKind::FailControl)) return Reply{simulated_usb::kFailed};
   if (strikes(FaultKind::EmptyControl)) return Reply{};
 
-  std::array<Byte, kLongestControlAnswer> answer{0, 'O', controlClass};
+  std::array<Byte, kLongestControlAnswer> answer{0, framing_.accepts, controlClass};
   std::copy_n(sensors.begin(), std::min(sensors.size(), answer.size() - 3), answer.begin() + 3);
   if (strikes(FaultKind::DriverError))
     answer[0] = 1;

@@ -157,9 +157,10 @@ void CQelTestModule_BL::notify(int unit, std::uint32_t message, std::uint64_t fi
 Byte CQelTestModule_BL::statusOfReply(int unit, const CommandKey& key) const {
   const Unit* from = unitOf(unit);
   if (!from || !from->store) return 0;
+  const auto* answer = from->store->findAnswer(key.CtrlMI, key.BulkMI, key.SC0);
+  if (answer && answer->bytes().empty()) return 0;  // none has come; some stores call that a failure
   const Byte status = statusOf(from->row->store->reply, *from->store, key.CtrlMI, key.BulkMI, key.SC0);
   // Good, but of the envelope: nobody has seen what the unit said.
-  const auto* answer = from->store->findAnswer(key.CtrlMI, key.BulkMI, key.SC0);
   return isGoodStatus(status) && answer && answer->at(0) == kSealed ? kSealed : status;
 }
 

@@ -191,6 +191,9 @@ constexpr auto kUnits = [] {
   auto kintraFerow = gorvix;
   kintraFerow.word = "Kintra_Ferow";
 
+  auto hestle = billChecker("Hestle", kHestleVersions);
+  hestle.store = &kHestleStore;
+
   auto ferow = billChecker("Ferow", kFerowVersions);
   ferow.downloadFill = kFerowImage;
   ferow.databases = databasesFrom(32, 1);
@@ -200,9 +203,11 @@ constexpr auto kUnits = [] {
   auto nadrin = billChecker("Nadrin", kNadrinVersions);
   nadrin.downloadFill = {};
   nadrin.databases = databasesFrom(32, 0);
+  nadrin.store = &kNadrinStore;
   auto bazlet = billChecker("Bazlet", kBazletVersions);
   bazlet.downloadFill = {};
   bazlet.databases = databasesFrom(32, 0);
+  bazlet.store = &kCobrinStore;
 
   auto ostrel = billChecker("Ostrel", kOstrelVersions);
   ostrel.restartRequest = 0x40;
@@ -211,6 +216,7 @@ constexpr auto kUnits = [] {
   ostrel.downloadFill = kOstrelImage;
   ostrel.downloadSC1 = 1;
   ostrel.databases = kOstrelDatabases;
+  ostrel.store = &kOstrelStore;
 
   auto yandro = billChecker("Yandro", kYandroVersions);
   yandro.restartRequest = 0x40;
@@ -219,6 +225,7 @@ constexpr auto kUnits = [] {
   yandro.downloadFill = kYandroImage;
   yandro.downloadSC1 = 1;
   yandro.databases = kYandroDatabases;
+  yandro.store = &kYandroStore;
 
   auto tolvar = billChecker("Tolvar", kTolvarVersions);
   tolvar.databases.named = false;
@@ -242,7 +249,7 @@ constexpr auto kUnits = [] {
                                  serialDispenser("Ruskel"),
                                  gorvix,
                                  kintraFerow,
-                                 billChecker("Hestle", kHestleVersions),
+                                 hestle,
                                  ferow,
                                  nadrin,
                                  bazlet,

@@ -16,5 +16,6 @@ std::string errorCodeOf(const ReplyRule& rule, const CommandStore& store, Byte C
   const auto* answer = CtrlMI == 'A' ? store.findAnswer(CtrlMI, BulkMI, SC0) : nullptr;
   if (!answer || answer->at(rule.error) == 0 || (rule.silentWhenGood && answer->at(rule.status) == 'O')) return "";
   const auto bytes = answer->bytes().subspan(rule.error);
-  return std::string(rule.letter) + printable(bytes.first(std::min(bytes.size(), rule.errorSize)));
+  const auto code = printable(bytes.first(std::min(bytes.size(), rule.errorSize)));
+  return code == rule.noError ? "" : std::string(rule.letter) + code;
 }
