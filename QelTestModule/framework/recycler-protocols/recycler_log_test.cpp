@@ -2,8 +2,14 @@
 #include <gtest/gtest.h>
 
 #include "QelTestModule/framework/recycler-protocols/dranic/dranic_module.h"
+#include "QelTestModule/framework/recycler-protocols/jespar/jespar_module.h"
+#include "QelTestModule/framework/recycler-protocols/kintra/kintra_module.h"
+#include "QelTestModule/framework/recycler-protocols/lumeth/lumeth_module.h"
 #include "QelTestModule/framework/recycler-protocols/marsk/marsk_module.h"
+#include "QelTestModule/framework/recycler-protocols/pelvo/pelvo_module.h"
+#include "QelTestModule/framework/recycler-protocols/quillo/quillo_module.h"
 #include "QelTestModule/framework/recycler-protocols/sorvel/sorvel_module.h"
+#include "QelTestModule/framework/recycler-protocols/tazel/tazel_module.h"
 #include "QelTestModule/framework/testing/model_checks.h"
 #include "platform/testing/test_root.h"
 
@@ -14,8 +20,9 @@ struct RecyclerLog {
   TestRoot root;
   Log log;
 
-  RecyclerLog() {
+  explicit RecyclerLog(bool needsKinds = true) {
     EXPECT_EQ(log.Initialize("U1", (root / "log").native(), 0xFFFFFFFF, "", 0xFFFFFFFF), 0);
+    if (!needsKinds) return;
     for (const char* kind : {"COM", "TRACE", "SENSOR", "RBU", "com"}) EXPECT_EQ(log.SetLogType("U1", kind, 1), 0);
   }
   int receive(Byte code, Byte type, std::vector<Byte> frame, Byte group = 'A') {
@@ -59,6 +66,27 @@ TEST(RecyclerLog, DeviceLogsFollowTheLastAnswer) {
   EXPECT_EQ(dranic.last("Dranic_U1_Sensor.log"), "SEN BULK RECEIVE 100 bytes, head 36, G_");
 }
 
+TEST(RecyclerLog, AQuilloAlsoHasTheLogOfItsChecker) {
+  RecyclerLog<CQelQuillo_Log> quillo(false);
+  EXPECT_EQ(quillo.receive('G', 0, answer('G', "", 40)), 0);
+  EXPECT_EQ(quillo.receive('L', 1, answer('L', "", 100, 255)), 0);
+  EXPECT_EQ(quillo.last("Quillo_U1_Sensor.log"), "SEN BULK RECEIVE 100 bytes, head 36, G_");
+  EXPECT_EQ(quillo.receive('L', 3, answer('L', "", 100, 50)), 0);
+  EXPECT_EQ(quillo.last("Quillo_U1_TIBRANT.log"), "TIBRANT BULK RECEIVE 57 bytes, head 36");
+  EXPECT_EQ(quillo.receive('L', 4, answer('L', "", 100)), -1);
+}
+
+TEST(RecyclerLog, ATazelTellsItsLogsByTheirCode) {
+  RecyclerLog<CQelTazel_Log> tazel(false);
+  EXPECT_EQ(tazel.receive('0', 0, std::vector<Byte>(20)), -1);
+  EXPECT_EQ(tazel.receive('Y', 0, std::vector<Byte>(8)), -1);
+  EXPECT_EQ(tazel.receive('0', 0, answer('O', "......ABCDEFG", 24)), 0);
+  EXPECT_EQ(tazel.receive('Y', 5, std::vector<Byte>(9)), 0);
+  EXPECT_EQ(tazel.last("Tazel_U1_Trace.log"), "TR BULK RECEIVE 9 bytes, head 9");
+  EXPECT_EQ(tazel.receive('K', 7, std::vector<Byte>(30)), 0);
+  EXPECT_EQ(tazel.last("Tazel_U1_Sensor.log"), "SEN BULK RECEIVE 30 bytes, head 9, O_5ABCDEFG");
+}
+
 TEST(RecyclerLog, PollingIsLeftOut) {
   RecyclerLog<CQelSorvel_Log> sorvel;
   const Byte frame[8] = {0xC0, 'P'};
@@ -81,11 +109,16 @@ TEST(RecyclerLog, OneFileForAllKinds) {
 
 TEST(RecyclerSettings, ComeBack) {
   CQelSorvel_Config sorvel;
-  CQelMarsk_Config marsk;
-  CQelDranic_Config dranic;
-  expectSettingsComeBack(sorvel, 25);
-  expectSettingsComeBack(marsk, 22);
-  expectSettingsComeBack(dranic, 19);
+  const auto comeBack = [](ModelSettings&& settings, std::size_t keys) { expectSettingsComeBack(settings, keys); };
+  comeBack(CQelSorvel_Config(), 25);
+  comeBack(CQelMarsk_Config(), 22);
+  comeBack(CQelDranic_Config(), 19);
+  comeBack(CQelKintra_Config(), 25);
+  comeBack(CQelLumeth_Config(), 25);
+  comeBack(CQelQuillo_Config(), 14);
+  comeBack(CQelPelvo_Config(), 20);
+  comeBack(CQelJespar_Config(), 24);
+  comeBack(CQelTazel_Config(), 14);
 
   TestRoot root;
   const std::string file = root / "a.ini";

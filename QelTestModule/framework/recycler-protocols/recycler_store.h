@@ -3,21 +3,26 @@
 //
 // A model lists its types and tells which answers leave their common block behind:
 //
-//   struct SorvelModel {
-//     using BulkSendHead = TM_BULK_SEND_HEAD;
-//     using BulkSendDataHead = Sorvel_BULK_SEND_DATA_HEAD;
-//     using BulkRecvHead = TM_BULK_RECV_HEAD;
-//     using BulkRecvDataHead = Sorvel_BULK_RECV_DATA_HEAD;
-//     using Common = Sorvel_COMMON_RESPONSE;
-//     using Sensor = Sorvel_COMMON_RESPONSE_SENSOR;
-//     using InitSet = Sorvel_INIT_SET_INFO;
+//   struct SorvelModel : CommonHeadModel<Sorvel_BULK_SEND_DATA_HEAD, ...> {
 //     static bool keepsCommon(int code) { return true; }
 //   };
 #pragma once
 
 #include <string>
 
+#include "QelTestModule/framework/base/codec/frame_heads.h"
 #include "QelTestModule/framework/base/protocol/command_store.h"
+
+template <class SendDataHead, class RecvDataHead, class CommonBlock, class Settings>
+struct CommonHeadModel {
+  using BulkSendHead = TM_BULK_SEND_HEAD;
+  using BulkSendDataHead = SendDataHead;
+  using BulkRecvHead = TM_BULK_RECV_HEAD;
+  using BulkRecvDataHead = RecvDataHead;
+  using Common = CommonBlock;
+  using Sensor = decltype(CommonBlock::sensor);
+  using InitSet = Settings;
+};
 
 class RecyclerAnswers : public CommandStore {
  public:

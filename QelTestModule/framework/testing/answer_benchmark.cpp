@@ -3,6 +3,7 @@
 #include <cstring>
 #include <memory>
 
+#include "QelTestModule/framework/recycler-protocols/kintra/kintra_data.h"
 #include "QelTestModule/framework/recycler-protocols/marsk/marsk_data.h"
 #include "QelTestModule/framework/recycler-protocols/sorvel/sorvel_data.h"
 #include "platform/testing/ratio.h"
@@ -26,5 +27,6 @@ bool measure(const char* what, int size) {
 
 int main() {
   const bool sorvel = measure<CQelSorvel_Data>("answer of a Sorvel", 28'271);
-  return measure<CQelMarsk_Data>("answer of a Marsk", 34'501) && sorvel ? 0 : 1;
+  const bool kintra = measure<CQelKintra_Data>("answer of a Kintra", 28'265);
+  return measure<CQelMarsk_Data>("answer of a Marsk", 34'501) && sorvel && kintra ? 0 : 1;
 }

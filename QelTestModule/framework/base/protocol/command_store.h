@@ -61,6 +61,7 @@ class StoredRecord {
     if constexpr (requires { record.dataHead; }) dataHead = &record.dataHead;
     if constexpr (requires { record.fixed.dataHead; }) dataHead = &record.fixed.dataHead;
     if constexpr (requires { record.common; }) common = &record.common;
+    if constexpr (requires { record.outcome.common; }) common = &record.outcome.common;
     if constexpr (requires { record.sensor; }) sensor = &record.sensor;
     if constexpr (requires { record.initSet; }) initSet = &record.initSet;
     if constexpr (requires { record.foot; }) foot = &record.foot;
@@ -136,9 +137,10 @@ class CommandStore {
   void commandButNot(Byte type);
   // A request that exists but is never written.
   template <class Send>
-  void unsent(int group) {
-    command<Send>(group);
+  Send& unsent(int group) {
+    Send& made = command<Send>(group);
     commands_.back().sent = false;
+    return made;
   }
   // An answer that is never written, in a store that saves its others.
   template <class Recv>

@@ -4,14 +4,8 @@
 #include "QelTestModule/framework/recycler-protocols/marsk/marsk_records.h"
 #include "QelTestModule/framework/recycler-protocols/recycler_store.h"
 
-struct MarskModel {
-  using BulkSendHead = TM_BULK_SEND_HEAD;
-  using BulkSendDataHead = Marsk_BULK_SEND_DATA_HEAD;
-  using BulkRecvHead = TM_BULK_RECV_HEAD;
-  using BulkRecvDataHead = Marsk_BULK_RECV_DATA_HEAD;
-  using Common = Marsk_COMMON_RESPONSE;
-  using Sensor = Marsk_COMMON_RESPONSE_SENSOR;
-  using InitSet = Marsk_INIT_SET_INFO;
+struct MarskModel : CommonHeadModel<Marsk_BULK_SEND_DATA_HEAD, Marsk_BULK_RECV_DATA_HEAD, Marsk_COMMON_RESPONSE,
+                                    Marsk_INIT_SET_INFO> {
   static bool keepsCommon(int) { return false; }
 };
 

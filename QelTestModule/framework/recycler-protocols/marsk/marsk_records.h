@@ -7,7 +7,7 @@
 #include <array>
 #include <cstddef>
 
-#include "QelTestModule/framework/recycler-protocols/recycler_entries.h"
+#include "QelTestModule/framework/recycler-protocols/recycler_blocks.h"
 
 constexpr int kDenoms128 = 0, kDenoms40 = 1;  // Wire::layout
 inline int marskDenoms(const Wire& wire) { return wire.layout == kDenoms40 ? 40 : 128; }
@@ -159,14 +159,7 @@ struct Marsk_SEND_MODULE_TEST : MarskCommand<34> {};
 struct Marsk_SEND_MOVE_RC2TE : MarskCommand<135> {};
 struct Marsk_SEND_MOVE_TE2RC : MarskCommand<135> {};
 
-struct Marsk_SEND_EEPROM_READ_WIRTE {
-  TM_BULK_SEND_HEAD head;
-  Marsk_BULK_SEND_DATA_HEAD dataHead;
-  Byte mode;  // 'R' or 'W'
-  Bytes<3> selection;
-  Marsk_EEPROM_WRITE_DATA data;
-  Bytes<8> rest;
-};
+struct Marsk_SEND_EEPROM_READ_WIRTE : EepromCommand<Marsk_BULK_SEND_DATA_HEAD, 3, Marsk_EEPROM_WRITE_DATA, 8> {};
 
 struct Marsk_SEND_DOWNLOAD_MAIN : RecyclerDownload<TM_BULK_SEND_HEAD> {};
 struct Marsk_SEND_DOWNLOAD_RBU : RecyclerDownload<TM_BULK_SEND_HEAD> {};
@@ -174,36 +167,13 @@ struct Marsk_SEND_DOWNLOAD_RBU : RecyclerDownload<TM_BULK_SEND_HEAD> {};
 struct Marsk_REGIST_DATA : RegisteredNumber {};
 struct Marsk_SEND_NOTE_NUM_REGISTER_INQUIRE : RegisterCommand<TM_BULK_SEND_HEAD, Marsk_BULK_SEND_DATA_HEAD> {};
 
-struct Marsk_SEND_DENOM_NOTE_SET : Structured<Marsk_SEND_DENOM_NOTE_SET> {
-  TM_BULK_SEND_HEAD head;
-  Marsk_BULK_SEND_DATA_HEAD dataHead;
-  Bytes<2> options;
-  U16 count;
-  std::vector<Bytes<5>> notes;
-  Bytes<28> rest;
-  void fields(Wire& wire) {
-    wire(head, dataHead, options);
-    wire.list(count, notes);
-    wire(rest);
-  }
-};
-
-struct Marsk_SEND_INIT_SET : Structured<Marsk_SEND_INIT_SET> {
-  TM_BULK_SEND_HEAD head;
-  Marsk_BULK_SEND_DATA_HEAD dataHead;
-  Byte option;
-  Marsk_INIT_SET_INFO initSet;
-  Bytes<8> rest;
-  void fields(Wire& wire) { wire(head, dataHead, option, initSet, rest); }
-};
+struct Marsk_SEND_DENOM_NOTE_SET : DenomCountCommand<Marsk_BULK_SEND_DATA_HEAD, 2> {};
+struct Marsk_SEND_INIT_SET : InitSetCommand<Marsk_BULK_SEND_DATA_HEAD, Marsk_INIT_SET_INFO, LastBytes::Sent> {};
 
 // Answers
 
 struct Marsk_CTRL_RECV_RETRY : TM_CTRL_RECV_HEAD {};
-struct Marsk_CTRL_RECV_SENSOR_POLLING {
-  TM_CTRL_RECV_HEAD head;
-  Marsk_COMMON_RESPONSE_SENSOR sensor;
-};
+struct Marsk_CTRL_RECV_SENSOR_POLLING : RecyclerPollAnswer<Marsk_COMMON_RESPONSE_SENSOR> {};
 
 using MarskGenericAnswer = RecyclerGenericAnswer<Marsk_BULK_RECV_DATA_HEAD, Marsk_COMMON_RESPONSE>;
 struct Marsk_RECV_READY_STOP : MarskGenericAnswer {};
@@ -262,19 +232,8 @@ struct Marsk_RECV_NOTE_NUM_REGISTER_INQUIRE : RegisterAnswer<TM_BULK_RECV_HEAD, 
 
 struct Marsk_RECV_LOG_READ : RecyclerLogAnswer<Marsk_BULK_RECV_DATA_HEAD> {};
 
-struct Marsk_RECV_INIT_INQUIRE : Structured<Marsk_RECV_INIT_INQUIRE> {
-  TM_BULK_RECV_HEAD head;
-  Marsk_BULK_RECV_DATA_HEAD dataHead;
-  Marsk_INIT_SET_INFO initSet;
-  Bytes<16> rest;
-  void fields(Wire& wire) { wire(head, dataHead, initSet, rest); }
-};
-struct Marsk_RECV_INIT_SET : Structured<Marsk_RECV_INIT_SET> {
-  TM_BULK_RECV_HEAD head;
-  Marsk_BULK_RECV_DATA_HEAD dataHead;
-  Marsk_INIT_SET_INFO initSet;
-  void fields(Wire& wire) { wire(head, dataHead, initSet); }
-};
+struct Marsk_RECV_INIT_INQUIRE : WithRest<InitSetAnswer<Marsk_BULK_RECV_DATA_HEAD, Marsk_INIT_SET_INFO>, 16> {};
+struct Marsk_RECV_INIT_SET : InitSetAnswer<Marsk_BULK_RECV_DATA_HEAD, Marsk_INIT_SET_INFO> {};
 
 struct Marsk_RECV_EEPROM_READ_WIRTE : Structured<Marsk_RECV_EEPROM_READ_WIRTE> {
   TM_BULK_RECV_HEAD head;

@@ -11,29 +11,7 @@ constexpr LogRules kLog = recyclerLog("Sorvel");
 CQelSorvel_Log::CQelSorvel_Log() : DeviceLog(kLog) {}
 
 void CQelSorvel_Config::keys(IniKeys& ini) {
-  ini("TRACE_LOG", TRACE_LOG);
-  ini("SENSOR_LOG", SENSOR_LOG);
-  ini("RBU_LOG", RBU_LOG);
-  ini("TIBRANT_LOG", TIBRANT_LOG);
-  ini("LOG_ENCRYPT", LOG_ENCRYPT);
-  ini("COM_LOG_XOR_ENCRYPT", COM_LOG_XOR_ENCRYPT);
-  ini("TRACE_LOG_XOR_ENCRYPT", TRACE_LOG_XOR_ENCRYPT);
-  ini("SENSOR_LOG_XOR_ENCRYPT", SENSOR_LOG_XOR_ENCRYPT);
-  ini("RBU_LOG_XOR_ENCRYPT", RBU_LOG_XOR_ENCRYPT);
-  ini("TIBRANT_LOG_XOR_ENCRYPT", TIBRANT_LOG_XOR_ENCRYPT);
-  ini("IMAGE_UPLOAD_MODE", IMAGE_UPLOAD_MODE);
-  ini("NOTE_IMAGE_AND_LOG_UPLOAD", NOTE_IMAGE_AND_LOG_UPLOAD);
-  ini("NOTE_SN_IMAGE_UPLOAD", NOTE_SN_IMAGE_UPLOAD);
-  ini("NOTE_IMAGE_QUALITY", NOTE_IMAGE_QUALITY);
-  ini("SAVE_UPLOAD_IMAGE", SAVE_UPLOAD_IMAGE);
-  ini("USING_SIMPLE_MENU", USING_SIMPLE_MENU);
-  ini("IMAGE_UPLOAD_DELAY_TIME", IMAGE_UPLOAD_DELAY_TIME);
-  ini("Sorvel_LOG_LOG_PATH", Sorvel_LOG_LOG_PATH);
-  ini("Sorvel_LOG_LOG_DAYS", Sorvel_LOG_LOG_DAYS);
-  ini("Sorvel_LOG_BACKUP_PATH", Sorvel_LOG_BACKUP_PATH);
-  ini("Sorvel_LOG_BACKUP_DAYS", Sorvel_LOG_BACKUP_DAYS);
-  ini("Ferow_LOG_LOG_PATH", Ferow_LOG_LOG_PATH);
-  ini("Ferow_LOG_LOG_DAYS", Ferow_LOG_LOG_DAYS);
-  ini("Ferow_LOG_BACKUP_PATH", Ferow_LOG_BACKUP_PATH);
-  ini("Ferow_LOG_BACKUP_DAYS", Ferow_LOG_BACKUP_DAYS);
+  RecyclerUploadSettings::keys(ini);
+  folderKeys(ini, "Sorvel", Sorvel_LOG_LOG_PATH, Sorvel_LOG_LOG_DAYS, Sorvel_LOG_BACKUP_PATH, Sorvel_LOG_BACKUP_DAYS);
+  folderKeys(ini, "Ferow", Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS);
 }

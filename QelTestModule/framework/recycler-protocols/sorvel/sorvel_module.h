@@ -3,8 +3,8 @@
 
 #include "QelTestModule/framework/base/protocol/device_log.h"
 #include "QelTestModule/framework/base/protocol/file_names.h"
-#include "QelTestModule/framework/base/protocol/model_settings.h"
 #include "QelTestModule/framework/base/protocol/wire.h"
+#include "QelTestModule/framework/recycler-protocols/recycler_settings.h"
 
 struct CQelSorvel_Serializer : RecordWriter {};
 struct CQelSorvel_DeSerializer : RecordReader {};
@@ -20,14 +20,8 @@ struct CQelSorvel_Util : SensorResults {
   }
 };
 
-class CQelSorvel_Config : public ModelSettings {
+class CQelSorvel_Config : public RecyclerUploadSettings {
  public:
-  std::uint8_t TRACE_LOG = 0, SENSOR_LOG = 0, RBU_LOG = 0, TIBRANT_LOG = 0;
-  std::uint8_t LOG_ENCRYPT = 0, COM_LOG_XOR_ENCRYPT = 0, TRACE_LOG_XOR_ENCRYPT = 0, SENSOR_LOG_XOR_ENCRYPT = 0,
-               RBU_LOG_XOR_ENCRYPT = 0, TIBRANT_LOG_XOR_ENCRYPT = 0;
-  std::uint8_t IMAGE_UPLOAD_MODE = 0, NOTE_IMAGE_AND_LOG_UPLOAD = 0, NOTE_SN_IMAGE_UPLOAD = 0, NOTE_IMAGE_QUALITY = 0,
-               SAVE_UPLOAD_IMAGE = 0, USING_SIMPLE_MENU = 0;
-  std::uint16_t IMAGE_UPLOAD_DELAY_TIME = 0;
   std::string Sorvel_LOG_LOG_PATH, Sorvel_LOG_LOG_DAYS, Sorvel_LOG_BACKUP_PATH, Sorvel_LOG_BACKUP_DAYS;
   std::string Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS;
 

@@ -4,7 +4,7 @@
 #include <array>
 #include <cstddef>
 
-#include "QelTestModule/framework/recycler-protocols/recycler_entries.h"
+#include "QelTestModule/framework/recycler-protocols/recycler_blocks.h"
 
 struct Sorvel_BULK_SEND_DATA_HEAD : RecyclerSendDataHead {};
 struct Sorvel_BULK_RECV_DATA_HEAD : RecyclerRecvDataHead {};
@@ -16,12 +16,8 @@ using SorvelAnswer = RecyclerFrame<TM_BULK_RECV_HEAD, Sorvel_BULK_RECV_DATA_HEAD
 
 // Blocks and lists of commands and answers
 
-struct Sorvel_DENOM_INFO : Bytes<3> {};
-struct Sorvel_DENOMS_INFO : Structured<Sorvel_DENOMS_INFO> {
-  Byte count;
-  std::vector<Sorvel_DENOM_INFO> denoms;
-  void fields(Wire& wire) { wire.list(count, denoms); }
-};
+using Sorvel_DENOM_INFO = Bytes<3>;
+using Sorvel_DENOMS_INFO = DenomList;
 
 struct Sorvel_Tibrant_SET : Bytes<64> {};
 struct Sorvel_BC_LEVEL : Bytes<480> {};
@@ -46,73 +42,28 @@ struct Sorvel_EEPROM_READ_DATA {
 
 struct Sorvel_REGIST_DATA : RegisteredNumber {};
 
-struct Sorvel_3_PRINT_DATA : Structured<Sorvel_3_PRINT_DATA> {
-  Bytes<6> place;
-  Byte length;
-  std::vector<Byte> text;
-  void fields(Wire& wire) {
-    wire(place);
-    wire.list(length, text, 50);
-  }
-};
-
+struct Sorvel_3_PRINT_DATA : PrintText<50> {};
 struct Sorvel_BC_RESULT : Bytes<12> {};
-struct Sorvel_BC_RESULTS : Structured<Sorvel_BC_RESULTS> {
-  U16 count;
-  std::vector<Sorvel_BC_RESULT> results;
-  void fields(Wire& wire) { wire.list(count, results); }
-};
+struct Sorvel_BC_RESULTS : CheckerResults<Sorvel_BC_RESULT> {};
+struct Sorvel_MICR_DATA : ChequeLine<> {};
+struct Sorvel_MICR_DATAS : ChequeLines<Sorvel_MICR_DATA> {};
 
-struct Sorvel_MICR_DATA : Structured<Sorvel_MICR_DATA> {
-  U16 number;
-  U32 value;
-  Byte length;
-  std::vector<Byte> text;
-  void fields(Wire& wire) {
-    wire(number, value);
-    wire.list(length, text);
-  }
-};
-struct Sorvel_MICR_DATAS : Structured<Sorvel_MICR_DATAS> {
-  U16 count;
-  std::vector<Sorvel_MICR_DATA> cheques;
-  void fields(Wire& wire) { wire.list(count, cheques); }
-};
-
-struct Sorvel_COMMON_RESPONSE_OPERATION_INFO : Bytes<2> {};
-struct Sorvel_COMMON_RESPONSE_NOTE_INFO : Bytes<2> {};
-struct Sorvel_COMMON_RESPONSE_ACTION_RESULT : Bytes<4> {};
-struct Sorvel_COMMON_RESPONSE_REMAIN_STATUS : Bytes<2> {};
-struct Sorvel_COMMON_RESPONSE_UNIT_ID_INFO : Bytes<2> {};
-struct Sorvel_COMMON_RESPONSE_Sorvel_STATUS : Bytes<64> {};
-struct Sorvel_COMMON_RESPONSE_ILLUST_DISP_INFO : Bytes<112> {};
-struct Sorvel_COMMON_RESPONSE_SUB_ERROR_CODE : Bytes<70> {};
-struct Sorvel_COMMON_RESPONSE_REJECT_COUNT : Bytes<32> {};
+using Sorvel_COMMON_RESPONSE_OPERATION_INFO = Bytes<2>;
+using Sorvel_COMMON_RESPONSE_NOTE_INFO = Bytes<2>;
+using Sorvel_COMMON_RESPONSE_ACTION_RESULT = Bytes<4>;
+using Sorvel_COMMON_RESPONSE_REMAIN_STATUS = Bytes<2>;
+using Sorvel_COMMON_RESPONSE_UNIT_ID_INFO = Bytes<2>;
+using Sorvel_COMMON_RESPONSE_Sorvel_STATUS = Bytes<64>;
+using Sorvel_COMMON_RESPONSE_ILLUST_DISP_INFO = Bytes<112>;
+using Sorvel_COMMON_RESPONSE_SUB_ERROR_CODE = Bytes<70>;
+using Sorvel_COMMON_RESPONSE_REJECT_COUNT = Bytes<32>;
+using Sorvel_COMMON_RESPONSE_SENSOR_PASS_COUNT = Bytes<160>;
 struct Sorvel_COMMON_RESPONSE_SENSOR : Bytes<64> {};
-struct Sorvel_COMMON_RESPONSE_SENSOR_PASS_COUNT : Bytes<160> {};
 struct Sorvel_COMMON_RESPONSE_NOTE_BC_RESULT : Bytes<3600> {};
 struct Sorvel_COMMON_RESPONSE_COUNT_INFO : Bytes<24108> {};
 struct Sorvel_COMMON_RESPONSE_DENOM_INFO : std::array<Sorvel_DENOMS_INFO, 13> {};
-struct Sorvel_COMMON_RESPONSE : Structured<Sorvel_COMMON_RESPONSE> {
-  Sorvel_COMMON_RESPONSE_OPERATION_INFO operation;
-  Sorvel_COMMON_RESPONSE_NOTE_INFO notes;
-  Sorvel_COMMON_RESPONSE_ACTION_RESULT result;
-  Sorvel_COMMON_RESPONSE_REMAIN_STATUS remains;
-  Sorvel_COMMON_RESPONSE_UNIT_ID_INFO unit;
-  Sorvel_COMMON_RESPONSE_Sorvel_STATUS status;
-  Sorvel_COMMON_RESPONSE_ILLUST_DISP_INFO display;
-  Sorvel_COMMON_RESPONSE_SUB_ERROR_CODE errors;
-  Sorvel_COMMON_RESPONSE_REJECT_COUNT rejects;
-  Sorvel_COMMON_RESPONSE_SENSOR sensor;
-  Sorvel_COMMON_RESPONSE_SENSOR_PASS_COUNT passed;
-  Sorvel_COMMON_RESPONSE_NOTE_BC_RESULT checked;
-  Sorvel_COMMON_RESPONSE_COUNT_INFO counts;
-  Sorvel_COMMON_RESPONSE_DENOM_INFO denoms;
-  void fields(Wire& wire) {
-    wire(operation, notes, result, remains, unit, status, display, errors, rejects, sensor, passed, checked, counts);
-    wire(denoms);
-  }
-};
+struct Sorvel_COMMON_RESPONSE : RecyclerState<Sorvel_COMMON_RESPONSE_SENSOR, Sorvel_COMMON_RESPONSE_NOTE_BC_RESULT,
+                                              Sorvel_COMMON_RESPONSE_COUNT_INFO, Sorvel_COMMON_RESPONSE_DENOM_INFO> {};
 
 // Commands
 
@@ -154,53 +105,18 @@ struct Sorvel_SEND_MULTI_CST_INQUIRE : SorvelCommand<64> {};
 struct Sorvel_SEND_POWER_SAVING : SorvelCommand<29> {};
 struct Sorvel_SEND_RJC_SUPPLEMENT : SorvelCommand<255> {};
 
-struct Sorvel_SEND_EEPROM_READ_WIRTE {
-  TM_BULK_SEND_HEAD head;
-  Sorvel_BULK_SEND_DATA_HEAD dataHead;
-  Byte mode;  // 'R' or 'W'
-  Bytes<5> selection;
-  Sorvel_EEPROM_WRITE_DATA data;
-  Bytes<8> rest;
-};
-
-struct Sorvel_SEND_DEPOSIT_STACK : Structured<Sorvel_SEND_DEPOSIT_STACK> {
-  TM_BULK_SEND_HEAD head;
-  Sorvel_BULK_SEND_DATA_HEAD dataHead;
-  Bytes<15> options;
-  U16 count;
-  std::vector<Sorvel_3_PRINT_DATA> prints;
-  Bytes<8> rest;
-  void fields(Wire& wire) {
-    wire(head, dataHead, options);
-    wire.list(count, prints);
-    wire(rest);
-  }
-};
-
+struct Sorvel_SEND_DEPOSIT_STACK : PrintCommand<Sorvel_BULK_SEND_DATA_HEAD, 15, Sorvel_3_PRINT_DATA, kUncapped, 8> {};
 struct Sorvel_SEND_DOWNLOAD_MAIN : RecyclerDownload<TM_BULK_SEND_HEAD> {};
 struct Sorvel_SEND_DOWNLOAD_RBU : RecyclerDownload<TM_BULK_SEND_HEAD> {};
 struct Sorvel_SEND_NOTE_NUM_REGISTER_INQUIRE : RegisterCommand<TM_BULK_SEND_HEAD, Sorvel_BULK_SEND_DATA_HEAD> {};
-
-struct Sorvel_SEND_INIT_SET : Structured<Sorvel_SEND_INIT_SET> {
-  TM_BULK_SEND_HEAD head;
-  Sorvel_BULK_SEND_DATA_HEAD dataHead;
-  Byte option;
-  Sorvel_INIT_SET_INFO initSet;
-  Bytes<8> rest;  // the device does without
-  void fields(Wire& wire) {
-    wire(head, dataHead, option, initSet);
-    wire.ifPresent(rest);
-  }
-};
+struct Sorvel_SEND_EEPROM_READ_WIRTE : EepromCommand<Sorvel_BULK_SEND_DATA_HEAD, 5, Sorvel_EEPROM_WRITE_DATA, 8> {};
+struct Sorvel_SEND_INIT_SET : InitSetCommand<Sorvel_BULK_SEND_DATA_HEAD, Sorvel_INIT_SET_INFO, LastBytes::Unsent> {};
 
 // Answers
 
 struct Sorvel_CTRL_RECV_RETRY : TM_CTRL_RECV_HEAD {};
 struct Sorvel_CTRL_RECV_STOP : TM_CTRL_RECV_HEAD {};
-struct Sorvel_CTRL_RECV_SENSOR_POLLING {
-  TM_CTRL_RECV_HEAD head;
-  Sorvel_COMMON_RESPONSE_SENSOR sensor;
-};
+struct Sorvel_CTRL_RECV_SENSOR_POLLING : RecyclerPollAnswer<Sorvel_COMMON_RESPONSE_SENSOR> {};
 
 using SorvelGenericAnswer = RecyclerGenericAnswer<Sorvel_BULK_RECV_DATA_HEAD, Sorvel_COMMON_RESPONSE>;
 struct Sorvel_RECV_READY_STOP : SorvelGenericAnswer {};
@@ -222,85 +138,39 @@ struct Sorvel_RECV_COUNT : SorvelCommonAnswer<8> {};
 struct Sorvel_RECV_CUSTOMER_CHANGE : SorvelCommonAnswer<528> {};
 struct Sorvel_RECV_INITIALIZE : SorvelCommonAnswer<512> {};
 
-struct Sorvel_RECV_DEPOSIT_COUNT : Structured<Sorvel_RECV_DEPOSIT_COUNT> {
-  TM_BULK_RECV_HEAD head;
-  Sorvel_BULK_RECV_DATA_HEAD dataHead;
-  Bytes<14> body;
-  Sorvel_COMMON_RESPONSE common;
-  Sorvel_BC_RESULTS results;
-  Sorvel_MICR_DATAS cheques;
-  void fields(Wire& wire) { wire(head, dataHead, body, common, results, cheques); }
-};
-struct Sorvel_RECV_DEPOSIT_STACK : Structured<Sorvel_RECV_DEPOSIT_STACK> {
-  TM_BULK_RECV_HEAD head;
-  Sorvel_BULK_RECV_DATA_HEAD dataHead;
-  Sorvel_COMMON_RESPONSE common;
-  Sorvel_MICR_DATAS cheques;
-  void fields(Wire& wire) { wire(head, dataHead, common, cheques); }
-};
-struct Sorvel_RECV_WITHDRAWAL : Structured<Sorvel_RECV_WITHDRAWAL> {
+template <class Answer>
+using SorvelWithResults = WithResults<Answer, Sorvel_BC_RESULTS>;
+template <class Answer>
+using SorvelWithCheques = WithCheques<Answer, Sorvel_MICR_DATAS>;
+
+struct SorvelCountsAnswer : Structured<SorvelCountsAnswer> {
   TM_BULK_RECV_HEAD head;
   Sorvel_BULK_RECV_DATA_HEAD dataHead;
   std::array<U16, 12> counts;
   Sorvel_COMMON_RESPONSE common;
-  Sorvel_MICR_DATAS cheques;
-  void fields(Wire& wire) { wire(head, dataHead, counts, common, cheques); }
+  void fields(Wire& wire) { wire(head, dataHead, counts, common); }
 };
 
-// The cheque lies in an area of 62 bytes.
-struct Sorvel_RECV_CHECK_NUMBER_CONFIRM : Structured<Sorvel_RECV_CHECK_NUMBER_CONFIRM> {
-  TM_BULK_RECV_HEAD head;
-  Sorvel_BULK_RECV_DATA_HEAD dataHead;
-  U16 count;
-  Sorvel_MICR_DATA cheque;
-  Sorvel_COMMON_RESPONSE common;
-  void fields(Wire& wire) {
-    wire(head, dataHead, count, cheque);
-    wire.require(cheque.length <= 50);
-    wire.drop(55 - cheque.length);
-    wire(common);
-  }
-};
+struct Sorvel_RECV_DEPOSIT_COUNT : SorvelWithCheques<SorvelWithResults<SorvelCommonAnswer<14>>> {};
+struct Sorvel_RECV_DEPOSIT_STACK : SorvelWithCheques<SorvelGenericAnswer> {};
+struct Sorvel_RECV_WITHDRAWAL : SorvelWithCheques<SorvelCountsAnswer> {};
+struct Sorvel_RECV_CHECK_NUMBER_CONFIRM
+    : ChequeAnswer<Sorvel_BULK_RECV_DATA_HEAD, Sorvel_MICR_DATA, Sorvel_COMMON_RESPONSE> {};
 
-struct SorvelSupplementAnswer : Structured<SorvelSupplementAnswer> {
-  TM_BULK_RECV_HEAD head;
-  Sorvel_BULK_RECV_DATA_HEAD dataHead;
-  Sorvel_COMMON_RESPONSE common;
-  Sorvel_BC_RESULTS results;
-  Sorvel_MICR_DATAS cheques;
-  void fields(Wire& wire) { wire(head, dataHead, common, results, cheques); }
-};
+using SorvelSupplementAnswer = SorvelWithCheques<SorvelWithResults<SorvelGenericAnswer>>;
 struct Sorvel_RECV_CHECK_SUPPLEMENT : SorvelSupplementAnswer {};
 struct Sorvel_RECV_SUPPLEMENT : SorvelSupplementAnswer {};
 struct Sorvel_RECV_RJC_SUPPLEMENT : SorvelSupplementAnswer {};
 
-struct Sorvel_RECV_RETRACT_TE : Structured<Sorvel_RECV_RETRACT_TE> {
-  TM_BULK_RECV_HEAD head;
-  Sorvel_BULK_RECV_DATA_HEAD dataHead;
-  Sorvel_COMMON_RESPONSE common;
-  Sorvel_BC_RESULTS results;
-  void fields(Wire& wire) { wire(head, dataHead, common, results); }
-};
-struct SorvelRetractAnswer : Structured<SorvelRetractAnswer> {
-  TM_BULK_RECV_HEAD head;
-  Sorvel_BULK_RECV_DATA_HEAD dataHead;
-  std::array<U16, 12> counts;
-  Sorvel_COMMON_RESPONSE common;
-  Sorvel_BC_RESULTS results;
-  void fields(Wire& wire) { wire(head, dataHead, counts, common, results); }
-};
-struct Sorvel_RECV_RETRACT : SorvelRetractAnswer {};
-struct Sorvel_RECV_RJC_RETRACT : SorvelRetractAnswer {};
+struct Sorvel_RECV_RETRACT_TE : SorvelWithResults<SorvelGenericAnswer> {};
+struct Sorvel_RECV_RETRACT : SorvelWithResults<SorvelCountsAnswer> {};
+struct Sorvel_RECV_RJC_RETRACT : SorvelWithResults<SorvelCountsAnswer> {};
 
-struct SorvelMultiCassetteAnswer : Structured<SorvelMultiCassetteAnswer> {
-  TM_BULK_RECV_HEAD head;
-  Sorvel_BULK_RECV_DATA_HEAD dataHead;
-  std::array<U16, 12> counts;
-  Sorvel_COMMON_RESPONSE common;
+struct SorvelMultiCassetteAnswer : SorvelCountsAnswer {
   U16 count;
   std::vector<Bytes<4>> denoms;
   void fields(Wire& wire) {
-    wire(head, dataHead, counts, common);
+    SorvelCountsAnswer::fields(wire);
     wire.list(count, denoms);
   }
 };
@@ -331,26 +201,9 @@ struct Sorvel_RECV_NOTE_NUM_REGISTER_INQUIRE : RegisterAnswer<TM_BULK_RECV_HEAD,
 
 struct Sorvel_RECV_LOG_READ : RecyclerLogAnswer<Sorvel_BULK_RECV_DATA_HEAD> {};
 
-struct Sorvel_RECV_INIT_INQUIRE : Structured<Sorvel_RECV_INIT_INQUIRE> {
-  TM_BULK_RECV_HEAD head;
-  Sorvel_BULK_RECV_DATA_HEAD dataHead;
-  Bytes<16> body;
-  Sorvel_INIT_SET_INFO initSet;
-  void fields(Wire& wire) { wire(head, dataHead, body, initSet); }
-};
-struct Sorvel_RECV_INIT_SET : Structured<Sorvel_RECV_INIT_SET> {
-  TM_BULK_RECV_HEAD head;
-  Sorvel_BULK_RECV_DATA_HEAD dataHead;
-  Sorvel_INIT_SET_INFO initSet;
-  void fields(Wire& wire) { wire(head, dataHead, initSet); }
-};
-
-struct Sorvel_RECV_EEPROM_READ_WIRTE {
-  TM_BULK_RECV_HEAD head;
-  Sorvel_BULK_RECV_DATA_HEAD dataHead;
-  Bytes<6> options;
-  Sorvel_EEPROM_READ_DATA data;
-};
+struct Sorvel_RECV_INIT_INQUIRE : InitInquiryAnswer<Sorvel_BULK_RECV_DATA_HEAD, Sorvel_INIT_SET_INFO> {};
+struct Sorvel_RECV_INIT_SET : InitSetAnswer<Sorvel_BULK_RECV_DATA_HEAD, Sorvel_INIT_SET_INFO> {};
+struct Sorvel_RECV_EEPROM_READ_WIRTE : EepromAnswer<Sorvel_BULK_RECV_DATA_HEAD, 6, Sorvel_EEPROM_READ_DATA> {};
 
 struct Sorvel_RECV_OPLOG_DEVICE_LIFE : Bytes<148> {};
 struct Sorvel_RECV_OPLOG_PART_CHANGING : Bytes<420> {};
@@ -360,42 +213,17 @@ struct Sorvel_RECV_OPLOG_MECHA_RUNNING : Bytes<1784> {};
 struct Sorvel_RECV_OPLOG_OPERATION_HISTORY : Bytes<11476> {};
 struct Sorvel_RECV_OPLOG_ERROR_HISTORY : Bytes<7880> {};
 struct Sorvel_RECV_OPLOG_RUNNING_HISTORY : Bytes<3736> {};
-struct Sorvel_RECV_OPLOG_READ_CLEAR : Structured<Sorvel_RECV_OPLOG_READ_CLEAR> {
-  TM_BULK_RECV_HEAD head;
-  Sorvel_BULK_RECV_DATA_HEAD dataHead;
-  Sorvel_RECV_OPLOG_DEVICE_LIFE life;
-  Sorvel_RECV_OPLOG_PART_CHANGING parts;
-  Sorvel_RECV_OPLOG_DEVICE_INSPECTION inspections;
-  Sorvel_RECV_OPLOG_SENSOR_CLEANING cleanings;
-  Sorvel_RECV_OPLOG_MECHA_RUNNING mechanics;
-  Sorvel_RECV_OPLOG_OPERATION_HISTORY operations;
-  Sorvel_RECV_OPLOG_ERROR_HISTORY errors;
-  Sorvel_RECV_OPLOG_RUNNING_HISTORY runs;
-  void fields(Wire& wire) {
-    wire(head, dataHead);
-    operationLog(wire, life, parts, inspections, cleanings, mechanics, operations, errors, runs);
-  }
-};
+struct Sorvel_RECV_OPLOG_READ_CLEAR
+    : OperationLogAnswer<Sorvel_BULK_RECV_DATA_HEAD, Sorvel_RECV_OPLOG_DEVICE_LIFE, Sorvel_RECV_OPLOG_PART_CHANGING,
+                         Sorvel_RECV_OPLOG_DEVICE_INSPECTION, Sorvel_RECV_OPLOG_SENSOR_CLEANING,
+                         Sorvel_RECV_OPLOG_MECHA_RUNNING, Sorvel_RECV_OPLOG_OPERATION_HISTORY,
+                         Sorvel_RECV_OPLOG_ERROR_HISTORY, Sorvel_RECV_OPLOG_RUNNING_HISTORY> {};
 
 struct Sorvel_V_CASSETTE_INFO : Bytes<1849> {};
 struct Sorvel_V_BCINFO_NOTEINFO : Bytes<24> {};
 struct Sorvel_V_BCINFO : CheckerTable<18> {};
-struct Sorvel_RECV_SYSTEM_INQUIRE : Structured<Sorvel_RECV_SYSTEM_INQUIRE> {
-  TM_BULK_RECV_HEAD head;
-  Sorvel_BULK_RECV_DATA_HEAD dataHead;
-  Bytes<136> versions;
-  std::array<Sorvel_V_CASSETTE_INFO, 14> cassettes;
-  Bytes<8> flags;
-  Sorvel_COMMON_RESPONSE_SENSOR sensor;
-  Byte checkerCount;
-  std::vector<Sorvel_V_BCINFO> checkers;
-  Bytes<39> rest;
-  void fields(Wire& wire) {
-    wire(head, dataHead, versions, cassettes, flags, sensor);
-    wire.list(checkerCount, checkers, 10);
-    wire(rest);
-  }
-};
+struct Sorvel_RECV_SYSTEM_INQUIRE : SystemAnswer<Sorvel_BULK_RECV_DATA_HEAD, std::array<Sorvel_V_CASSETTE_INFO, 14>,
+                                                 Sorvel_COMMON_RESPONSE_SENSOR, Sorvel_V_BCINFO, 39> {};
 
 // Places that clients of the toolkit read by their number.
 static_assert(offsetof(Sorvel_COMMON_RESPONSE, sensor) == 290);
