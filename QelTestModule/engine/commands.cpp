@@ -115,9 +115,12 @@ int CQelTestModule_BL::DownloadBin(const std::string& file, const std::string& b
   if (const auto fault = faultOfName(row, program->code, name); !fault.empty()) return refuse(fault);
   if (!isForVariant(unit, name))
     return refuse(formatted("is misnamed: this %s takes only files with %s in their name", row.word, row.variantFile));
-  if (image->size() + command->bytes().size() > kLongestFrame) return refuse(kTooLarge);
   std::unique_lock filling(filling_);
   command->record->clear();
+  CCountingSerializer aroundImage;
+  unit.store->Parse_Send(&aroundImage, 'A', program->code, program->program);
+  if (image->size() + static_cast<std::size_t>(aroundImage.GetSerializedBytes()) > kLongestFrame)
+    return refuse(kTooLarge);
   if (program->told) fill(command->bytes(), row.downloadFill, program->program, image->size());
   *command->record->data = std::move(*image);
   if (send(number, {'A', program->code, program->program, row.downloadSC1}, std::move(filling))) return kDownloadSent;

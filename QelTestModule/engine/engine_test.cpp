@@ -140,6 +140,20 @@ TEST_F(Engine, DrivesARecyclerAndItsChecker) {
   EXPECT_EQ(engine.Finalize(), 0);
 }
 
+TEST_F(Engine, TheFramesOfATazel) {
+  SimulatedUnit unit(root / "usb", "Tazel");
+  ASSERT_TRUE(connect(0, "Tazel"));
+  EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
+  EXPECT_EQ(engine.GetStatusCode(1, 'A', 'Y', 0, 0), 0x10);
+  unit.main.fault({.kind = FaultKind::CutAnswer, .argument = 25, .mi = 'D'});
+  EXPECT_EQ(run([&] { return engine.DownloadBin(file("any"), "MAIN", "EPAP"); }), kDownloadUnanswered)
+      << "one byte short";
+  auto sent = frames(unit.main);
+  std::erase_if(sent, [](const std::string& frame) { return frame.starts_with("c0"); });
+  EXPECT_EQ(sent, (std::vector<std::string>{"56010119000002140001561000" + std::string(32, '0') + "0350",
+                                            "59020109000002040001590000035f", "440800004649524d574152450000"}));
+}
+
 TEST_F(Engine, APictureOfTheCheckerLiesOnTheDisk) {
   Recycler device(root / "usb");
   ASSERT_TRUE(connect());

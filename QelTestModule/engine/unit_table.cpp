@@ -131,9 +131,11 @@ constexpr auto kUnits = [] {
   auto kintra = recycler("Kintra", "Kintra_Ferow", kKintraVersions, &kKintraEeprom);
   kintra.checkerRestarts = true;
   kintra.encryption.capability = 169;
+  kintra.store = &kKintraStore;
 
   auto jespar = recycler("Jespar", "Hestle", kJesparVersions, &kJesparEeprom);
   jespar.checkerRestarts = true;
+  jespar.store = &kJesparStore;
 
   auto marsk = recycler("Marsk", "Ferow", kMarskVersions, &kMarskEeprom);
   marsk.encryption.capability = 98;
@@ -141,11 +143,13 @@ constexpr auto kUnits = [] {
   marsk.fileName = {.holds = "GADDOW", .lacks = "PELVO", .namesBoard = true};
   marsk.store = &kMarskStore;
 
-  const auto pelvo = recycler("Pelvo", "Ferow", kPelvoVersions, &kPelvoEeprom);
+  auto pelvo = recycler("Pelvo", "Ferow", kPelvoVersions, &kPelvoEeprom);
+  pelvo.store = &kPelvoStore;
 
   auto quillo = recycler("Quillo", "Bazlet", kQuilloVersions, &kQuilloEeprom);
   quillo.downloads = kBoardPrograms;
   quillo.logKinds = "";
+  quillo.store = &kQuilloStore;
 
   auto tazel = recycler("Tazel", "Nadrin", kTazelVersions, nullptr);
   tazel.dataHead = 7;
@@ -154,6 +158,7 @@ constexpr auto kUnits = [] {
   tazel.downloads = kTwoBoards;
   tazel.downloadFill = {};
   tazel.logKinds = "";
+  tazel.store = &kTazelStore;
 
   auto harlune = acceptor("Harlune", "Ostrel", kHarluneVersions);
   harlune.checkerRestarts = true;

@@ -23,6 +23,8 @@ struct UnitLine {
 };
 
 constexpr std::string_view kRecyclerDownload = "44 140000 01 00000000000000 00 54 0000";
+constexpr std::string_view kThreeBoards =
+    "Main:: EP:V11.02.03, FP:41.02.03.04 \r\nRBU:: EP:V12.03.04, FP:42.03.04.05 \r\nBC:: EP:V13.04.05, FP:43.04.05.06";
 constexpr std::string_view kGorvixVersion = "EP:V61.02.03, BL:B63.04.05, FP:62.03.04.05, PL:P65.06.07.08, AL:A64.05.06";
 
 constexpr UnitLine kLines[] = {
@@ -34,6 +36,19 @@ constexpr UnitLine kLines[] = {
      "RBU:: EP:V12.03.04.05, FP:42.03.04.05, BT:B22.03.04, PL:P32.03.04 \r\n"
      "CSM:: EP:V13.04.05.06, FP:43.04.05.06, BT:B23.04.05 \r\nBC:: EP:V14.05.06.07, FP:44.05.06.07",
      kRecyclerDownload, "5US3123", 36},
+    {"Kintra",
+     "Main:: EP:V11.02.03.04, FP:41.02.03.04, BT:B21.02.03, RBU:: EP:V12.03.04.05, FP:42.03.04.05, BT:B22.03.04, "
+     "BC:: EP:V14.05.06.07, FP:44.05.06.07",
+     kRecyclerDownload, "5US3123", 32},
+    {"Jespar",
+     "Main:: EP:V11.02.03.04, FP:41.02.03.04, BT:B21.02.03.04, PL:P31.02.03.04 \r\n"
+     "RBU:: EP:V12.03.04.05, FP:42.03.04.05, BT:B22.03.04.05, PL:P32.03.04.05 \r\n"
+     "CSM:: EP:V13.04.05.06, FP:43.04.05.06, BT:B23.04.05.06 \r\nBC:: EP:V14.05.06.07, FP:44.05.06.07",
+     kRecyclerDownload, "5US3123", 31},
+    {"Pelvo", kThreeBoards, kRecyclerDownload, "5US3123", 32},
+    {"Quillo", kThreeBoards, kRecyclerDownload, "5US3123", 27},
+    {"Tazel", "Main:: EP:V11.02.03, FP:41.02.03.04 \r\nRBU:: EP:V12.03.04, FP:42.03.04.05 \r\nBC:: EP:FP:43.04.05.06",
+     "44 080000", "5US3123", 25},
 
     {"Ferow", "EP:D01.03.05, BT:D01.01.01, AL:D01.01.02, FP:V01.02.03.04", "44 80 00 080000 0000", "IUS3", 4},
     {"Gorvix", kGorvixVersion, "44 140000 01 00000000000000 80 000000", "IUS3123", 4},
@@ -113,6 +128,9 @@ TEST_P(Units, TellTheirVersionsAndTheirLog) {
     EXPECT_EQ(readVersion(side), 1) << side.row.word;
     EXPECT_EQ(engine.GetLastStatusCode(), 'O') << side.row.word;
     EXPECT_EQ(engine.GetVersionString(side.number, 0), side.line.version);
+  }
+  if (sides.size() == 1) {
+    EXPECT_EQ(engine.VersionRead(kSubUnit) + engine.DeleteDBonBC(1) + engine.IsConnected(kSubUnit), 0);
   }
   EXPECT_EQ(unit->main.runs(sides[0].row.trace.code), 1);
   EXPECT_EQ(count(WM_TM_COMM_STATE), 0);

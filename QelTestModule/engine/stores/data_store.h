@@ -43,20 +43,33 @@ class DataStore : public Data {
   Part* inAnswer(const CommandKey& key, std::size_t place = 0) const {
     return key.CtrlMI == 'A' ? in<Part>(this->findAnswer(key.CtrlMI, key.BulkMI, key.SC0), place) : nullptr;
   }
+  // The same for a member that the record has found by its name: &StoredRecord::foot.
+  template <class Part>
+  Part* inCommand(const CommandKey& key, void* StoredRecord::* member) const {
+    return key.CtrlMI == 'A' ? in<Part>(this->findCommand(key.CtrlMI, key.BulkMI, key.SC0), member) : nullptr;
+  }
+  template <class Part>
+  Part* inAnswer(const CommandKey& key, void* StoredRecord::* member) const {
+    return key.CtrlMI == 'A' ? in<Part>(this->findAnswer(key.CtrlMI, key.BulkMI, key.SC0), member) : nullptr;
+  }
   // The record of any other class.
   template <class Head>
   Head* controlRequest(const CommandKey& key) const {
-    return key.CtrlMI != 'A' ? in<Head>(this->findCommand(key.CtrlMI, key.BulkMI, key.SC0), 0) : nullptr;
+    return key.CtrlMI != 'A' ? in<Head>(this->findCommand(key.CtrlMI, key.BulkMI, key.SC0)) : nullptr;
   }
   template <class Head>
   Head* controlAnswer(const CommandKey& key) const {
-    return key.CtrlMI != 'A' ? in<Head>(this->findAnswer(key.CtrlMI, key.BulkMI, key.SC0), 0) : nullptr;
+    return key.CtrlMI != 'A' ? in<Head>(this->findAnswer(key.CtrlMI, key.BulkMI, key.SC0)) : nullptr;
   }
 
  private:
   template <class Part>
-  static Part* in(const CommandStore::Row* found, std::size_t place) {
+  static Part* in(const CommandStore::Row* found, std::size_t place = 0) {
     return found ? reinterpret_cast<Part*>(found->record->start + place) : nullptr;
+  }
+  template <class Part>
+  static Part* in(const CommandStore::Row* found, void* StoredRecord::* member) {
+    return found ? static_cast<Part*>(*found->record.*member) : nullptr;
   }
 };
 

@@ -3,12 +3,18 @@
 #include <algorithm>
 #include <array>
 #include <initializer_list>
+#include <optional>
 
 #include "QelTestModule/engine/stores/make_store_row.h"
 #include "QelTestModule/framework/base/data_model.h"
 #include "QelTestModule/framework/base/helpers/files.h"
+#include "QelTestModule/framework/recycler-protocols/jespar/jespar_module.h"
+#include "QelTestModule/framework/recycler-protocols/kintra/kintra_module.h"
 #include "QelTestModule/framework/recycler-protocols/marsk/marsk_module.h"
+#include "QelTestModule/framework/recycler-protocols/pelvo/pelvo_module.h"
+#include "QelTestModule/framework/recycler-protocols/quillo/quillo_module.h"
 #include "QelTestModule/framework/recycler-protocols/sorvel/sorvel_module.h"
+#include "QelTestModule/framework/recycler-protocols/tazel/tazel_module.h"
 
 namespace {
 
@@ -59,6 +65,13 @@ consteval auto savedList(const char (&codes)[size], std::initializer_list<SavedR
 }
 
 constexpr auto kMarskSaved = savedList("012346789ABEFGHIJKLMNPRTUVWZ");
+constexpr auto kPelvoSaved = savedList("0123456789ABEFGHIJKLMNPQRTUVWXYZ", {savedCommand("'5' : 보충/회수용 출금"),
+                                                                            savedCommand("'Q' : 보충/회수용 수납")});
+constexpr auto kJesparSaved = savedList("0123456789ABEFGHIJKLMNPRTUVWXYZ", {savedCommand("'5' : 입금 체크")});
+constexpr auto kKintraSaved =
+    savedList("012345679ABEFGHIJKLMNPQRTUVWXYZt",
+              {savedCommand("'5' : 내부정산용 출금"), savedCommand("'A' : CSM 회수"),
+               savedCommand("'Q' : 내부정산용 수납"), savedCommand("'t' : 권종별 매수 설정", "tt")});
 constexpr auto kSorvelSaved =
     savedList("0123456789ABEFGHIJKLMNOPQRTUVWXYZgxy", {savedCommand("'5' : COUNT"),
                                                        savedCommand("'8' : 수표번호 확인"),
@@ -70,9 +83,26 @@ constexpr auto kSorvelSaved =
                                                        savedCommand("'x' : RJC 이용한 RC 보충", "xx"),
                                                        savedCommand("'y' : RJC 이용한 RC 회수", "yy")});
 
+// The two oldest have no shutter commands; their codes refill and empty the cassettes.
+constexpr SavedRecord kSupplement = savedCommand("'E' : 보충"), kRetract = savedCommand("'F' : 회수");
+constexpr auto kQuilloSaved =
+    savedList("012346789ABEFGHIJLMNPRTUVWZ", {savedCommand("'B' : TSK 회수"), kSupplement, kRetract});
+constexpr auto kTazelSaved =
+    savedList("012346789ABEFGHIJNORTUVWZ",
+              {savedCommand("'B' : 임시보류부 회수"), kSupplement, kRetract, savedCommand("'G' : 클리닝 Read"),
+               savedCommand("'H' : 경로 체크"), savedCommand("'N' : 카운터 읽기"),
+               savedCommand("'O' : 카운터 삭제", "P"), savedCommand("'T' : 매수 설정")});
+
 constexpr ReplyRule kReply{.status = 8, .error = 9, .errorSize = 6, .letter = "5", .controlClasses = "BPS"};
 constexpr ReplyRule kSilentWhenGood{
     .status = 8, .error = 9, .errorSize = 6, .letter = "5", .silentWhenGood = true, .controlClasses = "BPS"};
+
+std::optional<Byte> statusOfTazelLog(const CommandStore&, const CommandKey& key) {
+  constexpr Byte kWithoutStatus = 0x10;
+  return key.CtrlMI == 'A' && (key.BulkMI == 'K' || key.BulkMI == 'Y') ? std::optional(kWithoutStatus) : std::nullopt;
+}
+constexpr ReplyRule kTazelReply{
+    .status = 14, .error = 15, .errorSize = 7, .letter = "5", .controlClasses = "BPS", .statusOf = statusOfTazelLog};
 
 // The name of a sub-model becomes that of a folder, and must not lead to another.
 bool isFolderName(const std::string& subModel) { return safeName(subModel) == subModel; }
@@ -93,8 +123,14 @@ bool loadSubModel(CommandStore& store, const SavedSet& set, const std::string& s
 }  // namespace
 
 constexpr StoreRow kMarskStore = storeRow<CQelMarsk_DataStore, CQelMarsk_Log>(kReply, {"Marsk", kMarskSaved});
+constexpr StoreRow kPelvoStore = storeRow<CQelPelvo_DataStore, CQelPelvo_Log>(kReply, {"Pelvo", kPelvoSaved});
+constexpr StoreRow kJesparStore = storeRow<CQelJespar_DataStore, CQelJespar_Log>(kReply, {"Jespar", kJesparSaved});
+constexpr StoreRow kQuilloStore = storeRow<CQelQuillo_DataStore, CQelQuillo_Log>(kReply, {"Quillo", kQuilloSaved});
 constexpr StoreRow kSorvelStore =
     storeRow<CQelSorvel_DataStore, CQelSorvel_Log>(kSilentWhenGood, {"Sorvel", kSorvelSaved});
+constexpr StoreRow kKintraStore =
+    storeRow<CQelKintra_DataStore, CQelKintra_Log>(kSilentWhenGood, {"Kintra", kKintraSaved});
+constexpr StoreRow kTazelStore = storeRow<CQelTazel_DataStore, CQelTazel_Log>(kTazelReply, {"Tazel", kTazelSaved});
 
 int CQelSorvel_DataStore::SaveSendData(const std::string& subModel) {
   constexpr std::string_view kSubModels[] = {"Hamrel", "Istral", "Jorvic", "Kelmar"};
@@ -103,4 +139,26 @@ int CQelSorvel_DataStore::SaveSendData(const std::string& subModel) {
 
 int CQelSorvel_DataStore::LoadSendData(const std::string& subModel) {
   return loadSubModel(*this, kSorvelStore.saved, subModel);
+}
+
+int CQelKintra_DataStore::SaveSendData(const std::string& subModel) {
+  return subModel.starts_with("Hurlen") && saveSubModel(*this, kKintraStore.saved, subModel);
+}
+
+int CQelKintra_DataStore::LoadSendData(const std::string& subModel) {
+  return loadSubModel(*this, kKintraStore.saved, subModel);
+}
+
+Tazel_COMMON_RESPONSE_SENSOR* CQelTazel_DataStore::GetSensorData(Byte CtrlMI, Byte BulkMI, Byte SC0) const {
+  if (auto* common = GetBulkRecvDataCommon(CtrlMI, BulkMI, SC0)) return &common->sensor;
+  return CtrlMI == 'P' ? &m_pCtrlRecvSensorPolling->sensor : nullptr;
+}
+
+std::vector<Tazel_DENOM_INFO> CQelTazel_DataStore::GetCstSetDenom(int cassette) const {
+  const int bit = cassette >= 1 && cassette <= 4 ? 1 << cassette : cassette == 9 || cassette == 10 ? 2 << cassette : 0;
+  const auto& all = m_pInitSetInfo->denoms;
+  std::vector<Tazel_DENOM_INFO> found;
+  for (const auto& entry : std::span(all.data(), std::min<std::size_t>(m_pInitSetInfo->count, all.size())))
+    if ((entry.cassettes & bit) != 0 && std::ranges::count(found, entry.denom) == 0) found.push_back(entry.denom);
+  return found;
 }

@@ -60,7 +60,46 @@ std::string told() {
 
 TEST(Stores, SomeTellAnErrorCodeAlsoWhenAllWasWell) {
   EXPECT_EQ(told<CQelMarsk_DataStore>(), "5US3123");
+  EXPECT_EQ(told<CQelPelvo_DataStore>(), "5US3123 stops");
+  EXPECT_EQ(told<CQelJespar_DataStore>(), "5US3123 stops");
+  EXPECT_EQ(told<CQelQuillo_DataStore>(), "5US3123 stops");
   EXPECT_EQ(told<CQelSorvel_DataStore>(), " stops");
+  EXPECT_EQ(told<CQelKintra_DataStore>(), " stops");
+}
+
+TEST(Stores, ATazelHasFeetAndAnswersWithoutAStatus) {
+  CQelTazel_DataStore tazel;
+  EXPECT_EQ(tazel.GetBulkSendHead('A', '7', 0), &tazel.m_pSendWithdrawal->head);
+  EXPECT_EQ(tazel.GetBulkSendDataFoot('A', 'd', 0), &tazel.m_pSendDownloadRbu->foot);
+  EXPECT_EQ(tazel.GetBulkRecvDataFoot('A', 'J', 2), &tazel.m_pRecvSensorAutoDimmingDavalue->foot);
+  EXPECT_FALSE(tazel.GetBulkSendHead('A', 'D', 0) || tazel.GetBulkRecvDataHead('A', 'K', 0) ||
+               tazel.GetBulkRecvDataFoot('A', 'Y', 0) || tazel.GetSensorData('A', 'V', 0));
+
+  ASSERT_EQ(receive(tazel, '0', frameWith(2052, 14, "NABCDEFG..m")), 1);
+  EXPECT_EQ(tazel.GetStatusCode('A', '0', 0), 'N');
+  EXPECT_EQ(tazel.GetErrorCode('A', '0', 0), "5ABCDEFG");
+  EXPECT_EQ(tazel.GetBulkRecvDataCommon('A', '0', 0)->notes[0], 'm');
+  EXPECT_EQ(tazel.GetSensorData('A', '0', 0), &tazel.m_pRecvReadyStop->common.sensor);
+
+  auto log = frameWith(30, 9, "a log with NABCDEFG");
+  log[6] = 21;
+  ASSERT_EQ(receive(tazel, 'K', log), 1);
+  EXPECT_EQ(tazel.GetStatusCode('A', 'K', 0), 0x10);
+  EXPECT_EQ(tazel.GetErrorCode('A', 'K', 0), "");
+}
+
+TEST(Stores, ATazelTellsTheDenominationsOfACassette) {
+  // The count, then two bytes of each denomination and its cassettes. The last one is not counted.
+  const auto entries = bytesFromHex("04 0101 0600 0102 0204 0101 0208 0103 f1f3 0104 0200").value();
+  CQelTazel_DataStore tazel;
+  ASSERT_EQ(receive(tazel, 'W', frameWith(171, 24 + 49, textOf(entries))), 1);
+  const std::pair<int, std::string> cases[] = {{1, "000101 000102 "}, {2, "000101 "},  {4, "000103 "}, {5, ""},
+                                               {9, "000102 "},        {10, "000101 "}, {0, ""}};
+  for (const auto& [cassette, denoms] : cases) {
+    std::string found;
+    for (const auto& denom : tazel.GetCstSetDenom(cassette)) found += hexText(denom.code) + " ";
+    EXPECT_EQ(found, denoms) << cassette;
+  }
 }
 
 struct SavedCommands : testing::Test {
@@ -93,6 +132,10 @@ TEST_F(SavedCommands, FilesHaveTheFullLayoutWhateverTheDeviceHas) {
   EXPECT_EQ(fs::file_size(root / "SaveData/Marsk_W.dat"), 2509u);
   EXPECT_EQ(marsk.LoadSendData(), 1);
   EXPECT_EQ(marsk.GetDenomCount(), 40u);
+
+  ASSERT_EQ(CQelTazel_DataStore().SaveSendData(), 1);
+  EXPECT_EQ(fs::file_size(root / "SaveData/Tazel_W.dat"), 272u);
+  EXPECT_EQ(fs::file_size(root / "SaveData/Tazel_P.dat"), 24u) << "the command 'O'";
 }
 
 TEST_F(SavedCommands, AFolderThatTakesNoFilesGivesALineForEach) {
@@ -108,7 +151,10 @@ TEST_F(SavedCommands, AFolderThatTakesNoFilesGivesALineForEach) {
 
 TEST_F(SavedCommands, EachSubModelHasItsSetAndItsDefaults) {
   EXPECT_EQ(sorvel.SaveSendData("hamrel") + sorvel.LoadSendData("Hamrel"), 0);
+  CQelKintra_DataStore kintra;
+  EXPECT_EQ(kintra.SaveSendData("hurlen") + kintra.SaveSendData("Hurlen/../x"), 0);
   EXPECT_FALSE(fs::exists(root / "SaveData"));
+  EXPECT_EQ(kintra.SaveSendData("Hurlen 2") + kintra.LoadSendData("Hurlen 2"), 2);
 
   auto& mark = sorvel.get<Sorvel_SEND_MULTI_CST_INQUIRE>().body[0];
   mark = 1;
