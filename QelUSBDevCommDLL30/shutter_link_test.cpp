@@ -4,7 +4,7 @@
 #include <thread>
 
 #include "QelUSBDevCommDLL30/test_device.h"
-#include "simulator/serial_shutter.h"
+#include "simulator/shutter/serial_shutter.h"
 
 using std::chrono::milliseconds;
 using Clock = std::chrono::steady_clock;
@@ -30,7 +30,8 @@ class SerialLine : public testing::Test {
   }
 
   TestRoot root;
-  SerialShutter shutter;
+  SimulatedShutter machine{SimulatedShutter::Face::Serial};
+  SerialShutter shutter{machine};
   DEV_RESP response;
 };
 
@@ -39,9 +40,9 @@ TEST_F(SerialLine, CarriesCommandsAndAnswers) {
   EXPECT_EQ(response.result, kResultSuccess);
   EXPECT_EQ(response.errorCode, "000000");
   EXPECT_EQ(response.data, (std::vector<Byte>{1, 0}));
-  EXPECT_TRUE(shutter.open());
+  EXPECT_TRUE(machine.isOpen());
   EXPECT_EQ(run('V'), kDevDone);
-  EXPECT_EQ(textOf(response.data), "V010203");
+  EXPECT_EQ(textOf(response.data), "V010111");
   shutter.trouble(Trouble::Refusal);
   EXPECT_EQ(run('C'), kDevControlFailed);
   EXPECT_EQ(response.result, kResultDeviceError);
@@ -97,7 +98,7 @@ TEST_F(SerialLine, CommandWithoutAnswerLeavesTheLineFree) {
     EXPECT_EQ(unused.result, kResultCommunication);
   }).join();
   EXPECT_EQ(run('V'), kDevDone);
-  EXPECT_EQ(textOf(response.data), "V010203");
+  EXPECT_EQ(textOf(response.data), "V010111");
 }
 
 TEST(SerialPortName, IsANumberOrAPath) {

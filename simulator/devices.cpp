@@ -6,6 +6,9 @@
 #include "simulator/ferow/ferow.h"
 #include "simulator/marsk/marsk.h"
 #include "simulator/scripted_machine.h"
+#include "simulator/secure_peer.h"
+#include "simulator/shutter/shutter.h"
+#include "simulator/shutter/shutter_devices.h"
 #include "simulator/units/unit_machine.h"
 
 using std::chrono::milliseconds;
@@ -58,11 +61,6 @@ std::optional<std::string> setCassette(SimulatedMarsk& machine, const Words& wor
 }
 
 std::optional<std::string> tellMarsk(SimulatedMarsk& machine, const Words& words) {
-  using Shutter = SimulatedMarsk::Shutter;
-  constexpr std::pair<std::string_view, Shutter> kShutters[] = {{"works", Shutter::Works},
-                                                                {"stays-shut", Shutter::StaysShut},
-                                                                {"falls-shut", Shutter::FallsShut},
-                                                                {"stays-open", Shutter::StaysOpen}};
   const auto& what = words[0];
   if (what == "contents") return contentsOf(machine, &marsk::UnitState::notes);
   if (what == "books") return contentsOf(machine, &marsk::UnitState::books);
@@ -103,14 +101,21 @@ std::optional<std::string> tellMarsk(SimulatedMarsk& machine, const Words& words
     machine.with([&](marsk::State& state) { state.sweeps = word(words, 1) == "on"; });
   else if (what == "version")
     machine.with([&](marsk::State& state) { state.versions.main = word(words, 1); });
-  else if (what == "shutter") {
-    for (const auto& [name, shutter] : kShutters)
-      if (name == word(words, 1)) return machine.setShutter(shutter), kDone;
+  else if (const auto trouble = shutterTroubleOf(words))
+    machine.setShutter(*trouble);
+  else
     return std::nullopt;
-  } else {
-    return std::nullopt;
-  }
   return kDone;
+}
+
+// A released firmware takes orders over its secure channel only.
+std::unique_ptr<SimulatedMarsk> releasedMarsk() {
+  auto machine = std::make_unique<SimulatedMarsk>();
+  machine->with([](marsk::State& state) {
+    state.versions.main = "V011112";
+    state.capability = 0x10;
+  });
+  return machine;
 }
 
 // "answer V 00010203", "answer V N US3123": data, or a refusal.
@@ -133,21 +138,30 @@ std::optional<std::string> withoutHands(Kind&, const Words&) {
 template <class Kind>
 std::unique_ptr<SimulatedDevice> device(std::vector<std::string> names, std::unique_ptr<Kind> machine,
                                         std::optional<std::string> (*hands)(Kind&, const Words&),
-                                        const Framing& framing = kCommonFraming) {
+                                        const Framing& framing = kCommonFraming,
+                                        std::unique_ptr<Envelope> envelope = nullptr) {
   Kind& kind = *machine;
   return std::make_unique<SimulatedDevice>(
-      std::move(names), std::move(machine), [&kind, hands](const Words& words) { return hands(kind, words); }, framing);
+      std::move(names), std::move(machine), [&kind, hands](const Words& words) { return hands(kind, words); }, framing,
+      std::move(envelope));
 }
 
 }  // namespace
 
 SimulatedDevice::SimulatedDevice(std::vector<std::string> names, std::unique_ptr<Machine> machine, Hands hands,
-                                 const Framing& framing)
-    : names_(std::move(names)), machine_(std::move(machine)), hands_(std::move(hands)), endpoint_(*machine_, framing) {}
+                                 const Framing& framing, std::unique_ptr<Envelope> envelope)
+    : names_(std::move(names)),
+      machine_(std::move(machine)),
+      hands_(std::move(hands)),
+      envelope_(std::move(envelope)),
+      endpoint_(*machine_, framing, envelope_.get()) {}
 
 std::unique_ptr<SimulatedDevice> SimulatedDevice::named(const std::string& name) {
   if (name == "Marsk" || name == "Marsk-40" || name == "qel GVorn")
     return device({"qel GVorn", "Marsk"}, std::make_unique<SimulatedMarsk>(name == "Marsk-40" ? 40 : 128), &tellMarsk);
+  if (name == "Marsk-secure")
+    return device({"qel GVorn", "Marsk"}, releasedMarsk(), &tellMarsk, kCommonFraming, std::make_unique<SecurePeer>());
+  if (auto shutter = shutterNamed(name)) return shutter;
   if (name == "Ferow" || name == "qel Pindrel")
     return device({"qel Pindrel", "Ferow"}, std::make_unique<SimulatedFerow>(), &withoutHands, kCheckerFraming);
   if (const UnitSheet* sheet = sheetOf(name))
@@ -159,12 +173,20 @@ std::unique_ptr<SimulatedDevice> SimulatedDevice::named(const std::string& name)
 void SimulatedDevice::takeAlong(SimulatedDevice& other) {
   const UnitSheet* sheet = sheetOf(names_.front());
   if (sheet && sheet->restartsToo == other.names_.front()) endpoint_.powers(other.endpoint_);
+  auto* recycler = dynamic_cast<SimulatedMarsk*>(machine_.get());
+  auto* shutter = dynamic_cast<SimulatedShutter*>(other.machine_.get());
+  if (recycler && shutter) shutter->standBefore(*recycler);
 }
 
-std::string SimulatedDevice::tell(std::string_view line) {
+Words SimulatedDevice::wordsOf(std::string_view line) {
   std::istringstream text{std::string(line)};
   Words words;
   for (std::string next; text >> next;) words.push_back(next);
+  return words;
+}
+
+std::string SimulatedDevice::tell(std::string_view line) {
+  const auto words = wordsOf(line);
   if (words.empty()) return "nothing was said";
   const auto& what = words[0];
   const milliseconds time(number(words, 1));

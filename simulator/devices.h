@@ -19,23 +19,29 @@ class SimulatedDevice {
   using Hands = std::function<std::optional<std::string>(const Words& words)>;
 
   SimulatedDevice(std::vector<std::string> names, std::unique_ptr<Machine> machine, Hands hands,
-                  const Framing& framing = kCommonFraming);
+                  const Framing& framing = kCommonFraming, std::unique_ptr<Envelope> envelope = nullptr);
+  virtual ~SimulatedDevice() = default;
 
-  // "Marsk" (or "Marsk-40" with lists of 40 codes), "Ferow", the word of a sheet, or any other name for a device
-  // that learns its answers.
+  // "Marsk" ("Marsk-40" with lists of 40 codes, "Marsk-secure"), "Ferow", an outer shutter, the word of a sheet, or any
+  // other name for a device that learns its answers.
   static std::unique_ptr<SimulatedDevice> named(const std::string& name);
 
   const std::vector<std::string>& names() const { return names_; }
-  void plugInto(const std::filesystem::path& bus) { plug_ = std::make_unique<Plug>(endpoint_, bus, names_); }
-  void unplug() { plug_.reset(); }
-  // If `other` is the checker that restarts with this unit, it does from now on. Unplug both before either ends.
+  virtual void plugInto(const std::filesystem::path& bus) { plug_ = std::make_unique<Plug>(endpoint_, bus, names_); }
+  virtual void unplug() { plug_.reset(); }
+  // If `other` is the checker that restarts with this unit, it does from now on; if it is an outer shutter, it stands
+  // in front of this recycler. Unplug both before either ends.
   void takeAlong(SimulatedDevice& other);
-  std::string tell(std::string_view line);  // one line back
+  virtual std::string tell(std::string_view line);  // one line back
+
+ protected:
+  static Words wordsOf(std::string_view line);
 
  private:
   const std::vector<std::string> names_;
   const std::unique_ptr<Machine> machine_;
   const Hands hands_;
+  const std::unique_ptr<Envelope> envelope_;
   UsbEndpoint endpoint_;
   std::unique_ptr<Plug> plug_;
 };

@@ -1,4 +1,4 @@
-// The simulated outer shutter on a serial line: a pseudo-terminal whose path takes the place of the port's name.
+// The serial line of the simulated outer shutter: a pseudo-terminal whose path takes the place of the port's name.
 //
 // A command is acknowledged, its answer waits for the host's enquiry, and the host acknowledges the answer.
 #pragma once
@@ -11,6 +11,7 @@
 #include "platform/bytes.h"
 #include "platform/event.h"
 #include "platform/files.h"
+#include "simulator/shutter/shutter.h"
 
 class SerialShutter {
  public:
@@ -22,28 +23,29 @@ class SerialShutter {
     NakToEnquiry,
     WrongChecksum,  // of the answer
     TwoPieces,      // the answer, 50 ms apart
-    Refusal,        // a whole answer that says "5FF02"
+    Refusal,        // the command isn't run, and a whole answer says "5FF02"
     Noise,          // to a command frame: bytes without a pause, for some seconds
   };
   static constexpr int kAlways = -1;
 
-  SerialShutter();
+  explicit SerialShutter(SimulatedShutter& machine);
   ~SerialShutter();
 
   const std::string& path() const { return path_; }
   void trouble(Trouble trouble, int times = 1);
   std::string commands() const;  // the command bytes that came whole, in order
-  bool open() const;
 
  private:
   void serve();
   void take(std::vector<Byte>& input);
   void takeCommand(std::span<const Byte> frame);
+  std::string answerTo(Byte command, std::span<const Byte> data);
   void answerEnquiry();
   bool strikes(Trouble trouble);
   void send(std::span<const Byte> bytes) const;
   void send(Byte byte) const { send({&byte, 1}); }
 
+  SimulatedShutter& machine_;
   Descriptor device_, line_;  // `line_` keeps the terminal alive while no host has it open
   std::string path_;
   mutable std::mutex mutex_;  // guards what follows
@@ -51,7 +53,6 @@ class SerialShutter {
   int times_ = 0;
   std::string commands_;
   std::vector<Byte> answer_;
-  bool open_ = false;
   Event ends_;
   std::jthread thread_;  // last: it uses all the others
 };

@@ -1,4 +1,4 @@
-#include "simulator/serial_shutter.h"
+#include "simulator/shutter/serial_shutter.h"
 
 #include <fcntl.h>
 #include <termios.h>
@@ -27,7 +27,8 @@ std::vector<Byte> framed(std::string_view payload) {
 
 }  // namespace
 
-SerialShutter::SerialShutter() : device_(::posix_openpt(O_RDWR | O_NOCTTY | O_CLOEXEC)) {
+SerialShutter::SerialShutter(SimulatedShutter& machine)
+    : machine_(machine), device_(::posix_openpt(O_RDWR | O_NOCTTY | O_CLOEXEC)) {
   std::array<char, 128> name{};
   termios settings{};
   const bool good = device_ && ::grantpt(device_.get()) == 0 && ::unlockpt(device_.get()) == 0 &&
@@ -58,10 +59,6 @@ bool SerialShutter::strikes(Trouble trouble) {
 std::string SerialShutter::commands() const {
   const std::lock_guard lock(mutex_);
   return commands_;
-}
-bool SerialShutter::open() const {
-  const std::lock_guard lock(mutex_);
-  return open_;
 }
 
 void SerialShutter::serve() {
@@ -100,11 +97,17 @@ void SerialShutter::takeCommand(std::span<const Byte> frame) {
   }
   const auto payload = textOf(frame.subspan(3, frame.size() - kAround));
   if (strikes(Trouble::Nak) || payload.empty() || framed(payload).back() != frame.back()) return send(kNak);
-  const char command = payload[0];
-  commands_ += command;
-  if (command == 'O' || command == 'C') open_ = command == 'O';
-  answer_ = strikes(Trouble::Refusal) ? framed("F5FF02\x01") : framed(command == 'V' ? "V010203" : "O00000\x01");
+  commands_ += payload[0];
+  answer_ = framed(answerTo(frame[3], frame.subspan(4, payload.size() - 1)));
   send(kAck);
+}
+
+// A version as it stands; else 'O' or 'F', five characters of error code, and the state byte.
+std::string SerialShutter::answerTo(Byte command, std::span<const Byte> data) {
+  const auto answer =
+      strikes(Trouble::Refusal) ? MachineAnswer{'E', "5FF02"} : machine_.command(command, std::array<Byte, 4>{}, data);
+  if (answer.status == 'O' && command == 'V') return {answer.data.begin(), answer.data.end()};
+  return (answer.status == 'O' ? 'O' : 'F') + answer.code.substr(0, 5) + static_cast<char>(machine_.sensors()[0]);
 }
 
 void SerialShutter::answerEnquiry() {
