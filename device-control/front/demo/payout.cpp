@@ -5,8 +5,11 @@
 #include "device-control/front/testing/terminal.h"
 #include "device-control/recycler/testing/marsk_settings.h"
 #include "device-control/recycler/testing/simulated_bus.h"
+#include "device-control/support/keys.h"
+#include "device-control/support/qel_registry.h"
 #include "platform/testing/chapter.h"
 #include "platform/testing/test_root.h"
+#include "secure-channel/testing/known_session.h"
 
 using Json = ServiceClient::Json;
 
@@ -31,9 +34,11 @@ std::string noteText(const Json& counts, const Json& units) {
 
 void payOut() {
   const TestRoot root;
-  writeMarskSettings(128);
-  const SimulatedBus bus;
-  expect(bus.tell("heal") == "done", "a simulated recycler is on the bus");
+  known::writeKeys(root.path());
+  writeNoteSets();
+  Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 1);  // the device comes filled
+  const SimulatedBus bus(std::vector<std::string>{"Marsk", "Shutter", "Ferow"});
+  expect(bus.tell("heal") == "done", "a simulated recycler is on the bus, with its bill checker and an outer shutter");
   Program service(Program::folder() / "QelVorn", {"SERVICE:Vorn"});
   Terminal terminal = Terminal::connected("Vorn");
 
@@ -49,15 +54,25 @@ void payOut() {
   expect(result == 0 && terminal.out["ulAmount"] == 380 && terminal.out["lpulValues"] == Json{3, 1, 1, 1, 0, 0, 0},
          "the customer is given " + noteText(terminal.out.value("lpulValues", Json::array()), units));
   expect(terminal.heard().back() == "313", "the application hears that notes have been presented");
-  const auto shutter = [&] { return terminal.ask(301)["lppPositions"][0]["fwShutter"].get<int>(); };
-  expect(shutter() == 1, "the shutter stands open until they are taken");
+  const auto areBoth = [&](const std::string& state) {
+    const Json extra = terminal.ask(301)["lpszExtra"];
+    return extra.value("VornShutter", "") == state && extra.value("OuterShutter", "") == state;
+  };
+  expect(areBoth("OPEN"), "the recycler's own shutter and the outer one stand open until they are taken");
 
   fmt::print("The customer takes the notes\n");
   expect(bus.tell("take-notes") == "6", "six of them");
   expect(terminal.hears("309 0"), "the application hears that they are gone");
-  expect(shutter() == 0, "the shutter is closed");
+  expect(areBoth("CLOSED"), "the outer shutter has closed, and the recycler's own behind it");
   const Json after = terminal.ask(303)["lppList"];
   expect(notesIn(after[0]) == 997 && notesIn(after[1]) == 999, "the cassettes hold " + contentsOf(after));
+
+  fmt::print("The next customer walks away from 380\n");
+  expect(terminal.result(302, {{"usMixNumber", 1}, {"bPresent", true}, {"lpDenomination", money}}) == 0,
+         "the notes lie ready");
+  expect(terminal.result(305, {{"fwOutputPosition", 0}, {"usRetractArea", 1}, {"usIndex", 1}}) == 0 &&
+             bus.tell("contents").find("retract=6") != std::string::npos && areBoth("CLOSED"),
+         "the application has them taken back: six notes lie in the retract unit");
 
   expect(terminal.close() == 0 && service.end(SIGTERM) == 0 && std::filesystem::is_empty(root / "run"),
          "the service has ended and left nothing behind");

@@ -66,7 +66,7 @@ int LinkShutter::move(const Command& command, int attempts, bool failureIsError)
     }
     failed_ = reply.isError();
     if (reply.isGood()) return 0;
-    // After a lost answer its word counts for the last attempt only.
+    // An earlier attempt, whose answer was lost, may have moved it whatever this code says.
     if (attempt == 0) lastError_ = reply.response.errorCode;
     if (failureIsError) runner_.addStatusFlags(kCommandFailed);
     TraceError(tagOf(command.name), "Failed to %s with error=[%s]", command.name, printable(reply.response.errorCode));

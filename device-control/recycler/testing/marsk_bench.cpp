@@ -1,16 +1,19 @@
 #include "device-control/recycler/testing/marsk_bench.h"
 
+#include <cctype>
 #include <utility>
 
 #include "device-control/recycler/testing/marsk_settings.h"
+#include "device-control/support/keys.h"
+#include "device-control/support/qel_registry.h"
 
 namespace {
 
-std::function<void(const DEV_CMD&, DEV_RESP&)> noteCommand;
+std::function<void(std::string_view, const DEV_CMD&, DEV_RESP&)> noteCommand;
 
 std::int32_t execute(const char* name, const DEV_CMD* command, std::int32_t timeout, DEV_RESP* response) {
   const auto returned = in_process::ExecuteCommand(name, command, timeout, response);
-  noteCommand(*command, *response);
+  noteCommand(name, *command, *response);
   return returned;
 }
 
@@ -18,14 +21,29 @@ std::int32_t execute(const char* name, const DEV_CMD* command, std::int32_t time
 
 MarskBench::MarskBench(int codes) : machine(codes) {
   writeMarskSettings(codes);
-  noteCommand = [this](const DEV_CMD& command, DEV_RESP& response) { note(command, response); };
+  noteCommand = [this](std::string_view device, const DEV_CMD& command, DEV_RESP& response) {
+    note(device, command, response);
+  };
 }
 
-void MarskBench::note(const DEV_CMD& command, DEV_RESP& response) {
-  const char mi = command.commandClass == 'P' ? 's' : static_cast<char>(command.bulkMi);
+void MarskBench::fit(OuterKind kind) {
+  using Face = SimulatedShutter::Face;
+  if (kind == OuterKind::Usb) outer.emplace(Face::Usb, CQelDevCommWrapper::kUsbShutter);
+  if (kind == OuterKind::Serial) outer.emplace(Face::Serial, CQelDevCommWrapper::kSerialShutter);
+  if (kind == OuterKind::Tessly) outer.emplace(Face::Tessly, CQelDevCommWrapper::kSecondSerialShutter);
+  outer->machine.standBefore(machine);
+  Qel_SetRegIntValue(keys::kSysConfig, "dwOutterShutter", static_cast<int>(kind));
+}
+
+void MarskBench::note(std::string_view device, const DEV_CMD& command, DEV_RESP& response) {
+  const bool ofOuter = device != CQelDevCommWrapper::kMainUnit && device != CQelDevCommWrapper::kBillChecker;
+  const bool poll = command.commandClass == 'P';
+  const char mi = static_cast<char>(ofOuter ? std::tolower(poll ? 'P' : command.bulkMi) : poll ? 's' : command.bulkMi);
   {
     const std::lock_guard lock(mutex_);
     commands_ += mi;
+    sent_[mi] = {command, {command.data.begin(), command.data.end()}};
+    sent_[mi].command.data = {};
   }
   afterCommand(mi, response);
 }
@@ -42,6 +60,11 @@ DevCommEntries MarskBench::entries() const {
 std::string MarskBench::takeCommands() {
   const std::lock_guard lock(mutex_);
   return std::exchange(commands_, {});
+}
+
+MarskBench::Sent MarskBench::lastSent(char letter) {
+  const std::lock_guard lock(mutex_);
+  return sent_[letter];
 }
 
 int MarskBench::notesIn(std::size_t unit) {
@@ -65,6 +88,31 @@ bool MarskBench::isShutterOpen() {
   return machine.with([](const marsk::State& state) { return state.shutterOpen; });
 }
 
-void MarskBench::loseAnswer(char mi) {
-  endpoint.fault({.kind = FaultKind::CutAnswer, .argument = 30, .times = 10, .mi = mi});
+bool MarskBench::isOuter(char letter) const {
+  return outer && std::string_view("ochvdtp").find(letter) != std::string_view::npos;
+}
+
+void MarskBench::loseAnswer(char letter) {
+  Fault cut{.kind = FaultKind::CutAnswer, .argument = 30, .times = 10, .mi = letter};
+  if (!isOuter(letter)) return endpoint.fault(cut);
+  cut.argument = 10;  // its answers are no more than their head
+  cut.mi = std::toupper(letter);
+  outer->endpoint.fault(cut);
+}
+
+void MarskBench::failNext(char letter) {
+  if (isOuter(letter))
+    outer->endpoint.fault({.kind = FaultKind::Refuse, .mi = std::toupper(letter), .text = "E123456"});
+  else
+    machine.failNext(static_cast<Byte>(letter), "123456");
+}
+
+void MarskBench::heal() {
+  endpoint.clearFaults();
+  if (outer) outer->endpoint.clearFaults();
+}
+
+void MarskBench::unplug(bool away) {
+  for (auto* device : {&endpoint, outer ? &outer->endpoint : nullptr})
+    if (device) away ? device->leave() : device->comeBack();
 }

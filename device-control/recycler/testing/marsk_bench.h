@@ -3,13 +3,16 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <mutex>
+#include <optional>
 #include <string>
 
 #include "device-control/recycler/link/device_link.h"
 #include "platform/testing/test_root.h"
 #include "simulator/in_process.h"
 #include "simulator/marsk/marsk.h"
+#include "simulator/shutter/shutter.h"
 
 class MarskBench {
  public:
@@ -21,8 +24,23 @@ class MarskBench {
   UsbEndpoint endpoint{machine};
   DevCommEntries entries() const;
 
-  // The commands since the last call, a letter each; 's' is a look at the sensors.
+  struct Outer {
+    Outer(SimulatedShutter::Face face, std::string_view name) : machine(face), inProcess(std::string(name), endpoint) {}
+    SimulatedShutter machine;
+    UsbEndpoint endpoint{machine};
+    InProcessDevice inProcess;
+  };
+  std::optional<Outer> outer;
+  void fit(OuterKind kind);  // a new outer shutter of the kinds 1 to 3, also in the settings
+
+  // The commands since the last call, a letter each; 's' is a look at the sensors. Those of the outer shutter are small
+  // letters, and 'p' is a look at its sensors.
   std::string takeCommands();
+  struct Sent {
+    DEV_CMD command;  // without its data
+    std::vector<Byte> data;
+  };
+  Sent lastSent(char letter);
   // Runs behind each command, before the host sees its answer.
   std::function<void(char mi, DEV_RESP& response)> afterCommand = [](char, DEV_RESP&) {};
 
@@ -33,13 +51,18 @@ class MarskBench {
   int notesOnTheirWay();  // in slot, escrow and path
   bool isShutterOpen();
 
-  void loseAnswer(char mi);  // the command runs, nobody hears of it
-  void unplug(bool away) { away ? endpoint.leave() : endpoint.comeBack(); }
+  void loseAnswer(char letter);  // the command runs, nobody hears of it
+  void failNext(char letter);    // a device error, and nothing moves
+  void heal();                   // none of these faults any more
+  void unplug(bool away);        // the outer shutter too
 
  private:
-  void note(const DEV_CMD& command, DEV_RESP& response);
+  void note(std::string_view device, const DEV_CMD& command, DEV_RESP& response);
+
+  bool isOuter(char letter) const;
 
   InProcessDevice inProcess_{"qel GVorn", endpoint};
   std::mutex mutex_;
   std::string commands_;
+  std::map<char, Sent> sent_;
 };

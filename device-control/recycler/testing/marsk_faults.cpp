@@ -4,11 +4,16 @@
 
 std::string MarskFaults::strike(Fault fault, std::size_t exchange) {
   const char mi = operation.exchanges[exchange];
-  if (fault == kAnswerLost) bench.loseAnswer(mi);
-  if (fault == kDeviceError) bench.machine.failNext(static_cast<Byte>(mi), "123456");
+  // Right before its exchange: an earlier one may have the same letter.
+  const auto arm = [&] {
+    if (fault == kAnswerLost) bench.loseAnswer(mi);
+    if (fault == kDeviceError) bench.failNext(mi);
+  };
+  if (exchange == 0) arm();
   std::string kept;
   bench.afterCommand = [&, seen = std::size_t{0}](char, DEV_RESP&) mutable {
-    if (fault == kAnswerLost || fault == kDeviceError || seen++ != exchange) return;
+    if (++seen == exchange) arm();
+    if (fault == kAnswerLost || fault == kDeviceError || seen != exchange + 1) return;
     if (fault == kKilled) kept = readFile(file()).value();
     bench.unplug(true);
   };
@@ -31,7 +36,7 @@ TEST_P(MarskFaults, NoneRepeatsAPayoutOrHidesNotes) {
       const auto path = file();
       recycler.reset();
       bench.unplug(false);
-      bench.endpoint.clearFaults();
+      bench.heal();
       if (fault == kKilled) replaceFile(path, kept);
 
       start();

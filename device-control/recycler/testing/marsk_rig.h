@@ -56,6 +56,10 @@ struct MarskRig {
       if (now->physicalUnits[unit].ulCount != bench.notesIn(unit))
         text += formatted("%s %d, not %d; ", now->physicalUnits[unit].szPositionName.view(),
                           now->physicalUnits[unit].ulCount, bench.notesIn(unit));
+    for (const std::size_t unit : {kRetractUnit, kForgeryUnit})  // their ulCount may count operations
+      if (const int notes = now->physicalUnits[unit].ulInterCashInCount; notes != bench.notesIn(unit))
+        text +=
+            formatted("%s %d, not %d; ", now->physicalUnits[unit].szPositionName.view(), notes, bench.notesIn(unit));
     return text;
   }
 

@@ -15,9 +15,13 @@ void writeMarskSettings(int codes) {
     const auto cassette = formatted("%s\\Cassette%c", kCassette, static_cast<char>('A' + i));
     Qel_SetRegIntValue(cassette, "fwType", 3);
     Qel_SetRegIntValue(cassette, "ulValues", kValues[i]);
-    // Note-set switches 1 to 5, the lowest one first.
-    const int set = i + 1;
-    Qel_SetRegStringValue(std::string(kCassette) + "\\DIPSWITCH\\USD",
-                          formatted("%d%d%d0", set & 1, set >> 1 & 1, set >> 2 & 1), formatted("1/%d/1", set));
   }
+  writeNoteSets();
+}
+
+// Switches 1 to 5, the lowest one first.
+void writeNoteSets() {
+  for (int set = 1; set <= 5; ++set)
+    Qel_SetRegStringValue(std::string(keys::kCassette) + "\\DIPSWITCH\\USD",
+                          formatted("%d%d%d0", set & 1, set >> 1 & 1, set >> 2 & 1), formatted("1/%d/1", set));
 }
