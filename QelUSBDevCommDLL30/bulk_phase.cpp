@@ -51,6 +51,7 @@ std::vector<Byte> UsbDevice::commandHead(const Exchange& exchange, std::span<con
   }
   if (checksCrc(options)) head.crc = crc16(data);
   trace_(DevCommTraceNormal, kBulk, "Sent Seq:%d", int(head.sequenceId));
+  if (head.expand) trace_(DevCommTraceNormal, kBulk, "Use Expand Configuration : [%02x]", int(head.expand));
   return bytes(head);
 }
 
@@ -88,6 +89,7 @@ BulkEnd UsbDevice::bulk(const DEV_CMD& command, const ExecOptions& options, Time
 BulkEnd UsbDevice::collect(const Exchange& exchange) {
   const auto& [command, options, response, end] = exchange;
   AnswerReader answers = reader(command);
+  bool hasHead = false;
   while (const auto head = answers.next(end)) {
     // A secure device may report in a message of its own to a command that came in the clear.
     const bool isReport = !options.mayAskAgain && head->mi == kSecureMessage && command.bulkMi != kSecureMessage;
@@ -102,6 +104,7 @@ BulkEnd UsbDevice::collect(const Exchange& exchange) {
     if (isAnswer && isOfLastCommand(*head)) {
       if (isReport) trace_(DevCommTraceNormal, kBulk, "## No check MI ##");
       const Taken taken = take(answers, *head, exchange);
+      hasHead = true;
       if (taken == Taken::No) break;
       return taken == Taken::Yes ? BulkEnd::Answered : BulkEnd::Lost;
     }
@@ -109,7 +112,8 @@ BulkEnd UsbDevice::collect(const Exchange& exchange) {
     if (resetsItself()) return BulkEnd::Lost;
   }
   if (answers.timedOut()) response.result = kResultTimeOut;
-  trace_(DevCommTraceError, kBulk, "Failed to receive bulk header. error=%d.", answers.error());
+  trace_(DevCommTraceError, kBulk, "Failed to receive bulk %s. error=%d.", hasHead ? "data" : "header",
+         answers.error());
   awaitReturn(end);
   return BulkEnd::Lost;
 }

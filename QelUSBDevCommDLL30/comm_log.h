@@ -37,18 +37,22 @@ class CommLog {
  public:
   explicit CommLog(std::string_view device);  // reads the settings
 
-  bool isOn() const { return log_ && !isSuspended_; }
-  void suspend(bool suspended) { isSuspended_ = suspended; }  // while secure firmware goes out
+  bool isOn() const { return log_ && suspension_ == 0; }
+  void suspend(bool suspended) { suspension_ = suspended; }  // while secure firmware goes out; either ends a pause
+  void EPCommLogSetPauseBit() { suspension_ |= kPaused; }
+  void EPCommLogClearPauseBit() { suspension_ &= ~kPaused; }  // a suspended log stays so
 
   void record(std::string_view transfer, std::string_view direction, std::span<const Byte> bytes);
   void sent(std::span<const Byte> head, std::span<const Byte> data, bool wasSealed = false);
   void received(std::span<const Byte> head, std::span<const Byte> data);
 
  private:
+  static constexpr unsigned kPaused = 0x10;
+
   void write(std::string_view transfer, std::string_view direction, const CommLogRecord& entry);
 
   LogRules rules_;
   std::optional<RecordLog> log_;
   CommLogState state_;
-  bool isSuspended_ = false;
+  unsigned suspension_ = 0;
 };

@@ -120,6 +120,17 @@ TEST_F(Logged, KeepsCommandsAndLogsApart) {
   EXPECT_NE(sensors.find("D0 BULK RECV 25 bytes, head 36, 000000_V"), sensors.npos) << sensors;
 }
 
+TEST_F(Logged, TheEndOfAPauseDoesNotLetFirmwareIn) {
+  CommLog log(name);
+  log.EPCommLogSetPauseBit();
+  EXPECT_FALSE(log.isOn());
+  log.EPCommLogClearPauseBit();
+  EXPECT_TRUE(log.isOn());
+  log.suspend(true);
+  log.EPCommLogClearPauseBit();
+  EXPECT_FALSE(log.isOn());
+}
+
 TEST_F(Logged, IsSealedUnlessTheSettingsSayOtherwise) {
   Settings::ofInstallation().setNumber("SOFTWARE\\ATM\\SPConfig\\TXTLOG\\qel GVorn", "TypeLevel", 0);
   EXPECT_EQ(connect(), kDevDone);

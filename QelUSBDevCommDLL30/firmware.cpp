@@ -51,7 +51,12 @@ bool UsbDevice::collectFirmwareAnswer(const Exchange& exchange) {
   AnswerReader answers = reader(exchange.command);
   while (const auto head = answers.next(exchange.end)) {
     if (fits(*head, answers, exchange.command.bulkMi)) {
-      if (isOfLastCommand(*head)) return take(answers, *head, exchange) == Taken::Yes;
+      if (isOfLastCommand(*head)) {
+        const Taken taken = take(answers, *head, exchange);
+        if (taken == Taken::No)
+          trace_(DevCommTraceError, kOperation, "Failed to receive bulk data. error=%d.", answers.error());
+        return taken == Taken::Yes;
+      }
       // This device may have counted its restart; its verdict stays unknown then.
       if (profile_.firmwareCrc && std::abs(head->sequenceId - sequence_.lastSent()) == 2) return true;
     }

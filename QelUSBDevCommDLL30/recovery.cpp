@@ -87,7 +87,10 @@ bool UsbDevice::readPrevious(const DEV_CMD& command, const ExecOptions& options,
   if (deviceClass_ == DeviceClass::Usb1) return false;
   const bool isSlow = which == PreviousAnswer::Same && command.bulkMi &&
                       profile_.slowAnswers.find(static_cast<char>(command.bulkMi)) != std::string_view::npos;
-  if (isSlow) timeout = settings_.slowAnswer;
+  if (isSlow) {
+    timeout = settings_.slowAnswer;
+    trace_(DevCommTraceNormal, "ReadPrevData", "BulkMI=[%c], Timeout=[%d]", char(command.bulkMi), timeout.count());
+  }
   const Exchange exchange{command, options, response, Deadline(timeout.count() > 0 ? timeout : kNoLimit)};
 
   for (int damaged = 0, unread = 0;;) {

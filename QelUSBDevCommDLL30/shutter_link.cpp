@@ -32,7 +32,7 @@ std::vector<Byte> commandFrame(Byte command, std::span<const Byte> data) {
   return frame;
 }
 
-// The shutter's own number for a command, 0: none. For the trace.
+// The shutter's own number for a command, 0: none.
 int driverCommand(Byte command) {
   switch (command) {
     case 'C':
@@ -41,6 +41,13 @@ int driverCommand(Byte command) {
     case 'V': return 0;
     default: return 0x53;
   }
+}
+
+// For the trace. `kind`: "Command" or "Response".
+std::string described(const char* kind, Byte command) {
+  std::string text = formatted("Device %s : '%c'", kind, char(command));
+  if (const int number = driverCommand(command)) text += formatted(", Driver %s : (0x%02X)", kind, number);
+  return text;
 }
 
 // The shutter's answer: status, five characters of error code, a state byte. Versions follow the status 'V'.
@@ -62,7 +69,7 @@ std::int32_t readAnswer(std::span<const Byte> payload, DEV_RESP& response) {
 
 ShutterLink::ShutterLink(std::string_view name) : name_(name), trace_(name, "CQelSerialShutter") {}
 
-bool ShutterLink::open() {
+bool ShutterLink::open(const char* failure) {
   const std::string key = deviceKey(name_);
   SerialPort::Line line;
   std::string port = "COM3";
@@ -78,13 +85,12 @@ bool ShutterLink::open() {
     return isOnline_ = true;
   }
   if (!std::exchange(isAbsent_, true))
-    trace_(DevCommTraceError, "Connect", "Failed to connect serial!! %s: %s", SerialPort::pathOf(port).string(),
-           std::strerror(errno));
+    trace_(DevCommTraceError, "Connect", "%s %s: %s", failure, SerialPort::pathOf(port).string(), std::strerror(errno));
   return false;
 }
 
 bool ShutterLink::connect() {
-  if (!open()) return false;
+  if (!open("Failed to connect serial!!")) return false;
   const bool isSent = send(kOnlineTest, {});
   if (isSent && receive(waits.onlineTest)) {
     trace_(DevCommTraceAlways, "Connect", "## Device is Online");
@@ -101,21 +107,36 @@ std::int32_t ShutterLink::execute(const DEV_CMD& command, DEV_RESP& response) {
   const Byte code = command.bulkMi ? command.bulkMi : static_cast<Byte>(command.commandClass);
   const bool isTraced = code != kOnlineTest;
   if (isTraced) {
-    trace_(DevCommTraceNormal, "ExecuteSend", "Device Command : '%c', Driver Command : (0x%02X)", char(code),
-           driverCommand(code));
+    trace_(DevCommTraceNormal, "ExecuteSend", "Command send data(%s)", described("Command", code));
     trace_.data("ExecuteSend", "=>", command.data);
   }
-  if ((!port_.isOpen() && !open()) || !send(code, command.data)) return kDevControlFailed;
+  const bool isSent = (port_.isOpen() || open("Failed to connect Device")) && send(code, command.data);
+  if (!std::exchange(sendFailed_, !isSent) && !isSent)
+    trace_(DevCommTraceError, "ExecuteSend", "=> Failed to send command data");
+  if (!isSent) return kDevControlFailed;
   response.result = kResultCommunication;
   if (command.bulkMi == 0) return kDevDone;
 
+  if (isTraced) trace_(DevCommTraceNormal, "ExecuteReceive", "Receive data(%s)", described("Response", code));
   const auto payload = receive(waits.shutterAnswer);
+  if (!std::exchange(receiveFailed_, !payload) && !payload)
+    trace_(DevCommTraceError, "ExecuteReceive", "Failed to Receive Data!!");
   if (!payload) return kDevAnswerLost;
   if (isTraced) trace_.data("ExecuteReceive", "<=", *payload);
   const std::int32_t result = readAnswer(*payload, response);
-  if (result != kDevDone)
-    trace_(DevCommTraceError, "ExecuteReceive", "<= Negative Response ErrorCode(%s)", printable(response.errorCode));
+  if (result != kDevDone) traceFailure(payload->front(), printable(response.errorCode));
   return result;
+}
+
+void ShutterLink::traceFailure(Byte status, const std::string& code) const {
+  constexpr auto kOperation = "ExecuteReceive";
+  if (status == 'F') {
+    trace_(DevCommTraceError, kOperation, "Execution Failure : Error Code - %s", code);
+    trace_(DevCommTraceError, kOperation, "<= Negative Response ErrorCode(%s)", code);
+  } else {
+    trace_(DevCommTraceError, kOperation, "Unknown Situation : Status - %02X, ErrCode - %s", int(status), code);
+    trace_(DevCommTraceError, kOperation, "# ErrorCode(%s) #", code);
+  }
 }
 
 // Until the shutter has acknowledged the command.
@@ -137,13 +158,16 @@ bool ShutterLink::send(Byte command, std::span<const Byte> data) {
       return isOnline_ = true;
     }
   }
-  if (std::exchange(isOnline_, false)) trace_(DevCommTraceError, "ExecuteSend", "=> Failed to send command data");
+  if (isOnline_ && end.passed()) trace_(DevCommTraceError, "ExecuteSend", "Send command is time over!!");
+  if (std::exchange(isOnline_, false)) trace_(DevCommTraceError, "ExecuteSend", "Device Offline");
   return false;
 }
 
 // Asks for the answer until it is there.
 std::optional<std::vector<Byte>> ShutterLink::receive(Time limit) {
   constexpr auto kOperation = "ExecuteReceive";
+  constexpr const char* kReplies[] = {"STX",      "ACK",       "NAK", "invalid frame", "unknown first byte",
+                                      "time-out", "read error"};
   const Deadline end(limit);
   Reply last = Reply::Data;
   for (int inARow = 0; !end.passed();) {
@@ -151,6 +175,7 @@ std::optional<std::vector<Byte>> ShutterLink::receive(Time limit) {
     if (!write({&kEnq, 1})) break;
     std::vector<Byte> payload;
     const Reply reply = readReply(payload);
+    trace_(DevCommTraceDetail, kOperation, "<-- %s", kReplies[static_cast<std::size_t>(reply)]);
     if (reply == Reply::Error) break;
     if (reply == Reply::Data) {
       trace_(DevCommTraceDetail, kOperation, "--> ACK ##");
@@ -161,7 +186,8 @@ std::optional<std::vector<Byte>> ShutterLink::receive(Time limit) {
     last = reply;
     if (inARow == kRefusals && (reply == Reply::Nak || reply == Reply::Nothing)) break;
   }
-  if (std::exchange(isOnline_, false)) trace_(DevCommTraceError, kOperation, "Failed to Receive Data!!");
+  if (end.passed()) trace_(DevCommTraceError, kOperation, "Response is time over!!");
+  isOnline_ = false;
   return std::nullopt;
 }
 
@@ -169,7 +195,10 @@ ShutterLink::Reply ShutterLink::readReply(std::vector<Byte>& payload) {
   Byte first = 0;
   errno = 0;
   if (port_.read({&first, 1}, waits.shutterReply) == 0) {
-    if (errno == 0) return Reply::Nothing;
+    if (errno == 0) {
+      if (isOnline_) trace_(DevCommTraceError, "Receive", "TimeOut in the Whole Read Operation");
+      return Reply::Nothing;
+    }
     trace_(DevCommTraceError, "Receive", "Error in the Whole Read Operation: %s", std::strerror(errno));
     port_.close();
     return Reply::Error;
@@ -205,7 +234,8 @@ bool ShutterLink::readFrame(std::vector<Byte>& payload) {
   };
   if (!fill(0)) return refuse("Invalid Length at STX Message");
   const std::size_t length = numberAt(frame, 0, kLengthSize);
-  if (length < 1 || length > 1 + kLongestData) return refuse("Invalid Length at STX Message");
+  if (length > 1 + kLongestData) return refuse("Not Enough Receive Buffer");
+  if (length < 1) return refuse("Invalid Length at STX Message");
   frame.resize(kLengthSize + length + 2);
   if (!fill(kLengthSize)) return refuse("Invalid Length at STX Message");
   if (checksum(std::span(frame).first(frame.size() - 1)) != frame.back()) return refuse("Invalid BCC at STX Message");
@@ -216,7 +246,10 @@ bool ShutterLink::readFrame(std::vector<Byte>& payload) {
 
 bool ShutterLink::write(std::span<const Byte> bytes) {
   if (port_.write(bytes, waits.shutterReply)) return true;
-  trace_(DevCommTraceError, "Send", "Error in the Whole Write Operation: %s", std::strerror(errno));
+  if (errno != 0)
+    trace_(DevCommTraceError, "Send", "Error in the Whole Write Operation: %s", std::strerror(errno));
+  else if (isOnline_)
+    trace_(DevCommTraceError, "Send", "TimeOut in the Whole Write Operation");
   port_.close();
   return false;
 }

@@ -27,15 +27,17 @@ class ShutterLink {
  private:
   enum class Reply { Data, Ack, Nak, Invalid, Unknown, Nothing, Error };
 
-  bool open();
+  bool open(const char* failure);  // the text that a failure is traced with
   bool send(Byte command, std::span<const Byte> data);
   std::optional<std::vector<Byte>> receive(Time limit);
   Reply readReply(std::vector<Byte>& payload);
   bool readFrame(std::vector<Byte>& payload);
+  void traceFailure(Byte status, const std::string& code) const;
   bool write(std::span<const Byte> bytes);
 
   const std::string name_;
   const DeviceTrace trace_;
   SerialPort port_;
-  bool isOnline_ = false, isAbsent_ = false;  // what stays the same is traced once
+  // What stays the same is traced once.
+  bool isOnline_ = false, isAbsent_ = false, sendFailed_ = false, receiveFailed_ = false;
 };

@@ -58,6 +58,7 @@ TEST_F(SerialLine, CarriesCommandsAndAnswers) {
 }
 
 TEST_F(SerialLine, SurvivesTrouble) {
+  waits.shutterSend = Waits().shutterSend;  // the counts decide here, not the time
   const struct {
     Trouble trouble;
     int times;
@@ -65,8 +66,8 @@ TEST_F(SerialLine, SurvivesTrouble) {
   } kCases[] = {
       {Trouble::Nak, 3, kDevDone, 0},
       {Trouble::Nak, 4, kDevControlFailed, 6},
-      {Trouble::Silent, 2, kDevDone, 0},
-      {Trouble::Silent, 3, kDevControlFailed, 6},
+      {Trouble::Silent, 3, kDevDone, 0},
+      {Trouble::Silent, 4, kDevControlFailed, 6},
       {Trouble::SilentAfterAck, 5, kDevDone, 0},
       {Trouble::SilentAfterAck, 6, kDevAnswerLost, 3},
       {Trouble::NakToEnquiry, 5, kDevDone, 0},
@@ -81,6 +82,24 @@ TEST_F(SerialLine, SurvivesTrouble) {
     shutter.trouble(Trouble::None);
     EXPECT_EQ(run('V'), kDevDone) << "after " << int(trouble);
   }
+}
+
+TEST_F(SerialLine, TellsTheTechnicianWhatHappened) {
+  DevCommSetTraceLevel(2);
+  const std::pair<Trouble, const char*> kCases[] = {
+      {Trouble::None, "Command send data(Device Command : 'V')"},
+      {Trouble::UnknownStatus, "Unknown Situation : Status - 58, ErrCode - 12345"},
+      {Trouble::Refusal, "Negative Response ErrorCode(5FF02)"},
+      {Trouble::SilentAfterAck, "Failed to Receive Data!!"},
+      {Trouble::Silent, "Send command is time over!!"}};
+  for (const auto& [trouble, text] : kCases) {
+    shutter.trouble(Trouble::None);
+    run('S');  // it is online again
+    shutter.trouble(trouble, 6);
+    run('V');
+    EXPECT_NE(traced(root).find(text), std::string::npos) << text;
+  }
+  EXPECT_EQ(traced(root).find("Negative Response ErrorCode(12345)"), std::string::npos);
 }
 
 TEST_F(SerialLine, NoiseDoesntHoldACommand) {

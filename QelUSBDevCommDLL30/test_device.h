@@ -19,6 +19,8 @@
 inline const Waits kShortWaits = [] {
   using std::chrono::milliseconds;
   return Waits{.betweenTries = milliseconds(5),
+               .resynchronisation = milliseconds(500),
+               .uncollected = milliseconds(100),
                .restOfAnswer = milliseconds(30),
                .driverError = milliseconds(5),
                .shutterLeft = milliseconds(5),

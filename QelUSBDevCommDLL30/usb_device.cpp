@@ -19,7 +19,11 @@ std::string_view textAt(std::span<const Byte> bytes, std::size_t place, std::siz
 }  // namespace
 
 UsbDevice::UsbDevice(std::string_view name, const DeviceProfile& profile, DeviceClass deviceClass)
-    : name_(name), profile_(profile), deviceClass_(deviceClass), trace_(name, classNameOf(deviceClass)) {}
+    : name_(name), profile_(profile), deviceClass_(deviceClass), trace_(name, classNameOf(deviceClass)) {
+  if (profile.crc == DeviceProfile::Crc::UnlessUnset)
+    trace_(DevCommTraceNormal, "Connect",
+           ">> setting default VALUE of m_dwUseCRCCheck as [TRUE] IN case of Marsk or Hamrel.");
+}
 
 std::shared_ptr<UsbPort> UsbDevice::port() const {
   const std::lock_guard lock(portMutex_);

@@ -157,6 +157,7 @@ SecureReply SecureSession::Run::shakeHands() {
       if (round > 1) trace(Trace::Always, "##iCheckLog Start CommError Recovery. SecureCommand. iCheckLog End##");
       return reply;
     }
+    if (context_.state == AUTH_FAIL) trace(Trace::Step, "***** AUTH_FAIL *****");
     session_.reset();
     if (round == kRounds) break;
     trace(Trace::Error, formatted("##iCheckLog Start CommError Retry. %s iCheckLog End##", failedStep_));

@@ -99,6 +99,7 @@ void SerialShutter::takeCommand(std::span<const Byte> frame) {
   if (strikes(Trouble::Nak) || payload.empty() || framed(payload).back() != frame.back()) return send(kNak);
   commands_ += payload[0];
   answer_ = framed(answerTo(frame[3], frame.subspan(4, payload.size() - 1)));
+  if (strikes(Trouble::UnknownStatus)) answer_ = framed("X12345\x01");
   send(kAck);
 }
 

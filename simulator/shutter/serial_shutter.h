@@ -23,6 +23,7 @@ class SerialShutter {
     NakToEnquiry,
     WrongChecksum,  // of the answer
     TwoPieces,      // the answer, 50 ms apart
+    UnknownStatus,  // a whole answer that is neither good nor a refusal
     Refusal,        // the command isn't run, and a whole answer says "5FF02"
     Noise,          // to a command frame: bytes without a pause, for some seconds
   };
