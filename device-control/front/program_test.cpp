@@ -106,6 +106,13 @@ TEST_F(QelVorn, FollowsTheDevice) {
             0);
 }
 
+TEST_F(QelVorn, ARefusedStartLeavesTheSettingsAlone) {
+  EXPECT_EQ(terminal.result(302, payout(3)), -306);  // its error code is stored
+  const auto before = readFile(root / "settings.ini");
+  EXPECT_EQ(Program(Program::folder() / "QelVorn", {"SERVICE:Test"}).exitCode(), 1);
+  EXPECT_EQ(readFile(root / "settings.ini"), before);
+}
+
 TEST_F(QelVorn, ReplacesTheSettingsTwiceForAPayout) {
   for (const int amount : {385, 100}) {
     Replacements replacements(root.path());

@@ -43,13 +43,14 @@ int runService(const std::string& commandLine, const MakeRecycler& makeRecycler)
   }
   const EndSignals signals;  // before the first thread
   GetTraceViewer();
+  ServiceHost programs(commandLine.substr(place + kService.size()));
+  std::string why;
+  if (!programs.claimName(why)) return fail(why);  // options and recycler write into the settings
   ExtraValues extraValues;
   Host host{CQelVornProperty::GetInstance(), extraValues};
-  ServiceHost programs(commandLine.substr(place + kService.size()));
   auto recycler = makeRecycler(host);
   TraceAlways("QelVorn", "## Load Marsk ##");
   CQelVornDev device(programs, host, std::move(recycler));
-  std::string why;
   if (!programs.start(device, why)) return fail(why);
   signals.wait();
   programs.stop();

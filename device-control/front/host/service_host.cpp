@@ -4,6 +4,8 @@
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
+#include <limits>
+#include <ranges>
 
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
@@ -21,6 +23,11 @@ struct ServiceHost::Request {
   std::uint32_t timeout = 0;
   std::int64_t other = 0;  // the request to cancel
   std::optional<JsonIn> in;
+
+  std::size_t bytes = 0;  // of its line
+  std::uint64_t arrival = 0;
+  const Lane* lane = nullptr;
+  RequestPtr behind;  // the open of its client that a question waits for
 
   Clock::time_point begun;
   bool running = false;
@@ -78,77 +85,119 @@ bool ServiceHost::isName(std::string_view name) {
 
 ServiceHost::ServiceHost(std::string name) : name_(std::move(name)), lock_("service " + name_) {}
 
-bool ServiceHost::start(ServedDevice& device, std::string& why) {
+bool ServiceHost::claimName(std::string& why) {
   if (!isName(name_)) {
     why = "\"" + name_ + "\" can't be the name of a service";
     return false;
   }
-  if (!lock_.lock(milliseconds(0))) {
-    why = "The service \"" + name_ + "\" runs already";
-    return false;
-  }
+  claimed_ = claimed_ || lock_.lock(milliseconds(0));
+  if (!claimed_) why = "The service \"" + name_ + "\" runs already";
+  return claimed_;
+}
+
+bool ServiceHost::start(ServedDevice& device, std::string& why) {
+  if (!claimName(why)) return false;
   device_ = &device;
   ending_ = false;
-  commands_ = std::make_unique<Worker>();
-  questions_ = std::make_unique<Worker>();
-  slowQuestions_ = std::make_unique<Worker>();
+  for (Lane* lane : {&commands_, &questions_, &slowQuestions_}) *lane = {std::make_unique<Worker>()};
   const auto path = installationRoot() / "run" / (name_ + ".sock");
   std::error_code error;
   std::filesystem::create_directories(path.parent_path(), error);
   if (!error && server_.start(path, *this)) return true;
   why = "Can't serve at " + path.string() + ": " + (error ? error.message() : std::strerror(errno));
-  lock_.unlock();
   device_ = nullptr;
   return false;
 }
 
 void ServiceHost::stop() {
-  if (!device_) return;
-  {
-    const std::lock_guard lock(mutex_);
-    ending_ = true;
-    for (auto& [key, request] : asked_) abandon(*request);
-    std::erase_if(asked_, [](const auto& entry) { return !entry.second->running; });
+  if (device_) {
+    {
+      const std::lock_guard lock(mutex_);
+      ending_ = true;
+      for (auto& [key, request] : asked_) abandon(*request);
+      std::erase_if(asked_, [](const auto& entry) { return !entry.second->running; });
+    }
+    commands_.worker->post([this](const std::stop_token&) { leave({}); });
+    commands_.worker->waitForJobs(std::chrono::hours(24));
+    server_.stop();
+    for (Lane* lane : {&commands_, &questions_, &slowQuestions_}) lane->worker.reset();
+    device_ = nullptr;
   }
-  commands_->post([this](const std::stop_token&) { leave({}); });
-  commands_->waitForJobs(std::chrono::hours(24));
-  server_.stop();
-  commands_.reset(), questions_.reset(), slowQuestions_.reset();
-  device_ = nullptr;
-  lock_.unlock();
+  if (std::exchange(claimed_, false)) lock_.unlock();
 }
 
 void ServiceHost::received(Client client, std::string_view line) {
   JsonIn json = JsonIn::parse(line, nullptr, false);
   const auto request = std::make_shared<Request>();
   request->client = client;
+  request->bytes = line.size();
   if (const auto wrong = request->readFrom(json); !wrong.empty()) return refuse(*request, wrong);
   if (request->kind == Request::Kind::Cancel) return cancel(*request);
-  if (request->kind == Request::Kind::Close) dropRequests(client);
-  {
-    const std::lock_guard lock(mutex_);
-    if (ending_) return;
-    if (!asked_.try_emplace(request->key(), request).second)
-      return refuse(*request, "a request of this id isn't answered yet");
+  const std::lock_guard lock(mutex_);
+  if (ending_) return;
+  if (const auto wrong = admit(request); !wrong.empty()) return refuse(*request, wrong);
+  callLanes();
+}
+
+auto ServiceHost::requestsOf(Client client) {
+  constexpr auto kFirst = std::numeric_limits<std::int64_t>::min();
+  return std::ranges::subrange(asked_.lower_bound({client, kFirst}), asked_.lower_bound({client + 1, kFirst}));
+}
+
+std::string ServiceHost::admit(const RequestPtr& request) {
+  using Kind = Request::Kind;
+  if (asked_.contains(request->key())) return "a request of this id isn't answered yet";
+  if (request->kind == Kind::Close) dropRequests(request->client);
+
+  const bool question = request->kind == Kind::Info;
+  std::size_t count = 1, bytes = request->bytes;
+  for (const auto& [key, earlier] : requestsOf(request->client)) {
+    ++count, bytes += earlier->bytes;
+    if (question && earlier->kind == Kind::Open && !open_.contains(request->client)) request->behind = earlier;
   }
-  const bool question = request->kind == Request::Kind::Info;
-  auto& worker = !question ? commands_ : device_->isSlow(request->code) ? slowQuestions_ : questions_;
-  worker->post([this, request](const std::stop_token&) { run(request); });
+  if (request->kind != Kind::Close && (count > kMostRequests || bytes > LineServer::kMostBytes))
+    return "too many requests aren't answered yet";
+  request->arrival = ++arrivals_;
+  request->lane = !question ? &commands_ : device_->isSlow(request->code) ? &slowQuestions_ : &questions_;
+  asked_.emplace(request->key(), request);
+  return "";
+}
+
+ServiceHost::RequestPtr ServiceHost::nextOf(const Lane& lane) const {
+  const auto isUnanswered = [&](const RequestPtr& request) {
+    const auto found = asked_.find(request->key());
+    return found != asked_.end() && found->second == request;
+  };
+  RequestPtr next;
+  for (const auto& [key, request] : asked_) {
+    if (request->lane != &lane || (request->behind && isUnanswered(request->behind))) continue;
+    if (!next || request->arrival < next->arrival) next = request;
+  }
+  return next;
+}
+
+void ServiceHost::callLanes() {
+  if (ending_) return;
+  for (Lane* lane : {&commands_, &questions_, &slowQuestions_}) {
+    if (lane->called || !nextOf(*lane)) continue;
+    lane->called = true;
+    lane->worker->post([this, lane](const std::stop_token&) { runNext(*lane); });
+  }
 }
 
 void ServiceHost::left(Client client) {
+  const std::lock_guard lock(mutex_);
   dropRequests(client);
-  commands_->post([this, client](const std::stop_token&) { leave(client); });
+  commands_.worker->post([this, client](const std::stop_token&) { leave(client); });
 }
 
-// Under the lock. One that waits is answered at once, one that runs answers for itself.
+// One that waits is answered at once, one that runs answers for itself.
 void ServiceHost::abandon(Request& request) {
   request.cancelled = request.abandoned = true;
   if (!request.running) tell(request, {xfs::kCancelled, {}});
 }
 
 void ServiceHost::dropRequests(Client client) {
-  const std::lock_guard lock(mutex_);
   std::erase_if(asked_, [&](const auto& entry) {
     if (entry.first.first != client) return false;
     abandon(*entry.second);
@@ -165,13 +214,17 @@ void ServiceHost::cancel(const Request& by) {
   if (found->second->running) return;
   tell(*found->second, {xfs::kCancelled, {}});
   asked_.erase(found);
+  callLanes();  // questions may have waited behind it
 }
 
-void ServiceHost::run(const RequestPtr& request) {
-  const bool question = request->kind == Request::Kind::Info;
+void ServiceHost::runNext(Lane& lane) {
+  const bool question = &lane != &commands_;
+  RequestPtr request;
   {
     const std::lock_guard lock(mutex_);
-    if (request->cancelled) return;
+    request = nextOf(lane);
+    lane.called = request != nullptr;
+    if (!request) return;  // it was cancelled meanwhile
     request->running = true;
     request->begun = Clock::now();
     if (!question) running_ = request;
@@ -191,6 +244,8 @@ void ServiceHost::run(const RequestPtr& request) {
     refuse(*request, wrong);
   asked_.erase(request->key());
   if (!question) running_.reset();
+  lane.called = false;
+  callLanes();
 }
 
 ServiceReply ServiceHost::perform(const Request& request, std::string& wrong) {

@@ -2,7 +2,8 @@
 // one JSON object a line. docs/service-protocol.md describes what is said there.
 //
 // Requests to open, execute and close run in turn on one thread, information requests beside them on a second, and
-// slow ones on a third. The thread that reads the sockets only sorts, so a cancel is never late.
+// slow ones on a third. The thread that reads the sockets only sorts, so a cancel is never late. A request that
+// waits lies in one table and nowhere else, and each client has only so much room there.
 #pragma once
 
 #include <atomic>
@@ -48,10 +49,16 @@ class ServiceHost : LineServer::Receiver {
   // Letters, digits, blanks, '-', '_' and '.', at most 64, no dot or blank first or last.
   static bool isName(std::string_view name);
 
+  // Unanswered requests of one connection. Together they have no more bytes than one line may have.
+  static constexpr std::size_t kMostRequests = 64;
+
   explicit ServiceHost(std::string name);
   ~ServiceHost() override { stop(); }
 
-  // False: `why` says what is in the way. The device must live until `stop`.
+  // Takes the name for this process, before it changes anything that belongs to a service which runs already.
+  // False, here and below: `why` says what is in the way.
+  bool claimName(std::string& why);
+  // Claims the name unless that is done. The device must live until `stop`.
   bool start(ServedDevice& device, std::string& why);
   // Cancels what runs, waits for it, closes the device.
   void stop();
@@ -74,32 +81,45 @@ class ServiceHost : LineServer::Receiver {
   using Clock = std::chrono::steady_clock;
   struct Request;
   using RequestPtr = std::shared_ptr<Request>;
+  struct Lane {  // runs its requests one after another, the oldest first
+    std::unique_ptr<Worker> worker;
+    bool called = false;  // its worker has a request to fetch, or runs one
+  };
 
   void received(Client client, std::string_view line) override;
   void left(Client client) override;
 
   void cancel(const Request& by);
-  void dropRequests(Client client);
-  void abandon(Request& request);
-  void run(const RequestPtr& request);
+  void runNext(Lane& lane);
   ServiceReply perform(const Request& request, std::string& wrong);
   int enter(Client client);
   int leave(std::optional<Client> client);  // without a client: all of them
   bool isOpen(Client client) const;
   RequestPtr running() const;
+
+  // Under the lock.
+  auto requestsOf(Client client);
+  std::string admit(const RequestPtr& request);  // why it isn't taken, or nothing
+  void dropRequests(Client client);
+  void abandon(Request& request);
+  RequestPtr nextOf(const Lane& lane) const;
+  void callLanes();
+
   void tell(const Request& request, const ServiceReply& answer);
   void refuse(const Request& request, const std::string& why);
 
   const std::string name_;
   NamedLock lock_;
+  bool claimed_ = false;
   ServedDevice* device_ = nullptr;
 
-  mutable std::mutex mutex_;  // for the four below
+  mutable std::mutex mutex_;  // for the five below, and for whether a lane is called
   bool ending_ = false;
+  std::uint64_t arrivals_ = 0;
   std::map<Key, RequestPtr> asked_;  // not answered yet
   RequestPtr running_;               // open, execute or close
   std::set<Client> open_;            // changed on the thread of the commands only
 
   LineServer server_;
-  std::unique_ptr<Worker> commands_, questions_, slowQuestions_;
+  Lane commands_, questions_, slowQuestions_;
 };

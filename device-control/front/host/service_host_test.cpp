@@ -97,6 +97,52 @@ TEST(ServiceHost, CancelsWhatRunsAndWhatWaits) {
   EXPECT_EQ(client.answer(slow)["result"], 0);
 }
 
+TEST(ServiceHost, AQuestionWaitsForItsOpenAndForNoCommand) {
+  Hosted hosted;
+  ServiceClient first, client;
+  first.open();
+  const auto runs = first.request({{"do", "execute"}, {"command", 1}});
+  hosted.device.started.wait();
+  const auto open = client.request({{"do", "open"}});
+  client.request({{"do", "execute"}, {"command", 1}});
+  const auto question = client.request({{"do", "info"}, {"category", 1}});
+  EXPECT_TRUE(client.ask({{"do", "dance"}}).contains("error"));  // so all three have arrived
+  first.request({{"do", "cancel"}, {"request", runs}});
+  EXPECT_EQ(client.next()["id"], open);
+  EXPECT_EQ(client.answer(question)["result"], 0);
+}
+
+TEST(ServiceHost, ARefusedCloseCancelsNothing) {
+  Hosted hosted;
+  ServiceClient client;
+  client.open();
+  const auto runs = client.request({{"do", "execute"}, {"command", 1}});
+  hosted.device.started.wait();
+  client.send(Json{{"id", runs}, {"do", "close"}}.dump() + '\n');
+  EXPECT_TRUE(client.next().contains("error"));
+  EXPECT_EQ(client.info(1)["result"], 0);
+  EXPECT_FALSE(hosted.host.isCancelRequested());
+  EXPECT_TRUE(client.events.empty());
+}
+
+TEST(ServiceHost, AClientHasOnlySoMuchRoomForRequests) {
+  Hosted hosted;
+  for (const auto& [bytes, room] : {std::pair(0, 64), std::pair(400'000, 2)}) {
+    ServiceClient client, other;
+    client.open(), other.open();
+    const Json command{{"do", "execute"}, {"command", 1}, {"in", std::string(bytes, 'x')}};
+    std::int64_t last = 0;
+    for (int i = 0; i < room; ++i) last = client.request(command);
+    EXPECT_TRUE(client.ask(command).contains("error"));
+    EXPECT_TRUE(client.events.empty()) << "none before it was refused";
+    EXPECT_EQ(other.info(1)["result"], 0);
+    EXPECT_EQ(client.ask({{"do", "cancel"}, {"request", last}})["result"], 0);
+    EXPECT_EQ(client.info(1)["result"], 0);
+    client.request(command);
+    EXPECT_EQ(client.close(), 0);
+  }
+}
+
 TEST(ServiceHost, AClientThatVanishesHasClosed) {
   Hosted hosted;
   ServiceClient client, other;
