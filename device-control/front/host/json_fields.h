@@ -64,6 +64,7 @@ template <class Value>
 JsonOut toJson(Value& value) {
   if constexpr (requires(JsonFields& fields) { value.fields(fields); }) {
     JsonOut object = JsonOut::object();
+    object.get_ref<JsonOut::object_t&>().reserve(24);  // to grow, it would copy its members with all that is in them
     JsonFields fields(object);
     value.fields(fields);
     return object;

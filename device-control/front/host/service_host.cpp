@@ -239,7 +239,7 @@ void ServiceHost::runNext(Lane& lane) {
   }
   const std::lock_guard lock(mutex_);
   if (wrong.empty())
-    tell(*request, answer);
+    tell(*request, std::move(answer));
   else
     refuse(*request, wrong);
   asked_.erase(request->key());
@@ -288,9 +288,11 @@ int ServiceHost::leave(std::optional<Client> client) {
   return device_->Close();
 }
 
-void ServiceHost::tell(const Request& request, const ServiceReply& answer) {
-  JsonOut line{{"id", *request.id}, {"result", answer.result}};
-  if (answer.out) line["out"] = *answer.out;
+void ServiceHost::tell(const Request& request, ServiceReply answer) {
+  JsonOut line;
+  line["id"] = *request.id;
+  line["result"] = answer.result;
+  if (answer.out) line["out"] = std::move(*answer.out);
   server_.send(request.client, lineOf(line));
 }
 

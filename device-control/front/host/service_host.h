@@ -105,7 +105,7 @@ class ServiceHost : LineServer::Receiver {
   RequestPtr nextOf(const Lane& lane) const;
   void callLanes();
 
-  void tell(const Request& request, const ServiceReply& answer);
+  void tell(const Request& request, ServiceReply answer);
   void refuse(const Request& request, const std::string& why);
 
   const std::string name_;

@@ -98,10 +98,12 @@ bool DispenseCommands::fits(const DispenseOrder& order) const {
 
 bool DispenseCommands::beginPresenting() {
   const auto record = units_.record().access();
+  // As a rule the front has just committed that nothing is presented; the currency alone isn't worth two flushes.
+  const bool cleared = record->presentState == kNotPresented && record->presented.amount == 0;
   record->presented = {};
   record->presented.counts.count = record->cdmUnits.units.size();
   record->presentState = kNotPresented;
-  return record.commit();
+  return cleared || record.commit();
 }
 
 void DispenseCommands::withdrawPresented(const DispenseOrder& order, const Delivered& delivered) {
