@@ -35,6 +35,7 @@ class Exchange : public TestDevice {
 };
 
 TEST_F(Exchange, SendsTheDocumentedFrames) {
+  waits.resynchronisation = Waits().resynchronisation;  // the first frame tells it
   const auto data = *bytesFromHex("01560200aabb");
   EXPECT_EQ(run({.bulkMi = 'V', .timeout = 255'000, .data = data}), kDevDone);
   EXPECT_EQ(response.result, kResultSuccess);
