@@ -32,6 +32,7 @@ constexpr std::pair<std::string_view, FaultKind> kWords[] = {
     {"old-answer-first", FaultKind::OldAnswerFirst},
     {"foreign-answer-first", FaultKind::ForeignAnswerFirst},
     {"no-empty-packet", FaultKind::NoEmptyPacket},
+    {"hesitate", FaultKind::Hesitate},
     {"leave-after", FaultKind::LeaveAfter},
     {"stay-away", FaultKind::StayAway},
 };

@@ -40,6 +40,7 @@ enum class FaultKind {
   LeaveAfter,          // the device leaves for `argument` ms once the answer is read
 
   Babble,    // a read is filled with zeros, and the answer that lies ready stays
+  Hesitate,  // a read in the midst of an answer ends without a byte; the next one goes on
   StayAway,  // after its next restart the device doesn't come back by itself
 };
 

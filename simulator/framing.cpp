@@ -10,6 +10,7 @@ constexpr std::size_t kCommandHead = 16, kAnswerHead = 24;
 constexpr std::size_t kCheckerCommandHead = 8, kCheckerAnswerHead = 16, kCheckerPacket = 512;
 constexpr std::size_t kLongCheckerAnswerHead = 20;
 constexpr std::size_t kOstrelCommandHead = 6, kOstrelAnswerHead = 9;
+constexpr std::size_t kHarluneDownloadHead = 4, kHarluneAnswerHead = 54;
 constexpr std::size_t kTazelCommandHeads = 13, kTazelAnswerHead = 9, kTazelAnswerHeads = 24, kTazelFoot = 2;
 constexpr Byte kLastId = 127, kStart = 0x02, kEnd = 0x03;
 
@@ -110,6 +111,24 @@ std::vector<Byte> ostrelAnswer(const Command& command, const MachineAnswer& answ
   return frame;
 }
 
+// As its Ostrel's, but a download is [0] mi, [1..3] whole length, the image.
+Command harluneCommand(std::span<const Byte> frame, std::size_t announced) {
+  if (frame.empty() || frame[0] != 'D') return ostrelCommand(frame, announced);
+  if (frame.size() != announced || numberAt(frame, 1, 3) != frame.size()) return {.mi = 'D', .fault = "LENGTH"};
+  return {.mi = 'D', .body = frame.subspan(kHarluneDownloadHead)};
+}
+
+// [0] mi, [1] the first parameter, [9] status, [14..17] error code
+std::vector<Byte> harluneAnswer(const Command& command, const MachineAnswer& answer) {
+  std::vector<Byte> frame(kHarluneAnswerHead + answer.data.size());
+  std::ranges::copy(answer.data, frame.begin() + kHarluneAnswerHead);
+  frame[0] = command.mi;
+  frame[1] = command.parameters[1];
+  frame[9] = static_cast<Byte>(answer.status);
+  std::ranges::copy(answer.code.substr(0, 4), frame.begin() + 14);
+  return frame;
+}
+
 Byte checkByte(std::span<const Byte> bytes) {
   return std::accumulate(bytes.begin(), bytes.end(), Byte{0}, std::bit_xor<Byte>());
 }
@@ -166,5 +185,6 @@ std::vector<Byte> tazelAnswer(const Command& command, const MachineAnswer& answe
 const Framing kCommonFraming{&commonCommand, &commonAnswer, kAnswerHead, 4, true};
 const Framing kCheckerFraming{&checkerCommand, &checkerAnswer, kCheckerAnswerHead, 6, false, 1};
 const Framing kLongCheckerFraming{&commonCommand, &longCheckerAnswer, kLongCheckerAnswerHead, 5, false};
+const Framing kHarluneFraming{&harluneCommand, &harluneAnswer, kHarluneAnswerHead, 6, false, 1};
 const Framing kOstrelFraming{&ostrelCommand, &ostrelAnswer, kOstrelAnswerHead, 6, false, 1, 0, 'P'};
 const Framing kTazelFraming{&tazelCommand, &tazelAnswer, kTazelAnswerHeads, 6, false, 0, kTazelFoot};

@@ -175,6 +175,8 @@ std::optional<UsbEndpoint::Reply> UsbEndpoint::read(std::size_t room) {
   const std::lock_guard lock(mutex_);
   if (transfers_.empty() || !presentNow()) return std::nullopt;
   if (faults_.take(FaultKind::Babble, last_.mi)) return Reply{simulated_usb::kGood, std::vector<Byte>(room)};
+  hesitates_ = given_ > 0 && !hesitates_ && faults_.take(FaultKind::Hesitate, last_.mi);
+  if (hesitates_) return Reply{simulated_usb::kTimeOut};
   const auto rest = std::span(transfers_.front()).subspan(given_);
   const auto piece = rest.first(std::min(room, rest.size()));
   Reply reply{piece.size() == room ? simulated_usb::kGood : simulated_usb::kEndOfTransfer,

@@ -104,7 +104,8 @@ class UsbEndpoint {
   Command last_;               // the last command executed; its id is 0 after a restart
   MachineAnswer lastAnswer_;
   std::deque<std::vector<Byte>> transfers_;
-  std::size_t given_ = 0;  // bytes of the first transfer
+  std::size_t given_ = 0;   // bytes of the first transfer
+  bool hesitates_ = false;  // the last read got nothing of it
 
   std::function<void()> cut_;
   bool away_ = false;

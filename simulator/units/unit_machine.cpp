@@ -25,6 +25,10 @@ MachineAnswer UnitMachine::command(Byte mi, std::span<const Byte, 4> parameters,
     case Does::KeepsImage: download(mi, parameters, body, answer); break;
     case Does::ListsDatabases: listDatabases(*sheet_.databases, state_.databases, answer.data, framing_.head); break;
     case Does::UsesModuleMemory: useModuleMemory(body, answer.data); break;
+    case Does::KeepsNoteTable: state_.noteTable.assign(body.begin(), body.end()); [[fallthrough]];
+    case Does::TellsNoteTable:
+      answer.data.insert(answer.data.end(), state_.noteTable.begin(), state_.noteTable.end());
+      break;
   }
   return answer;
 }

@@ -15,6 +15,7 @@ class UnitMachine : public Machine {
     HeldDatabases databases = databasesAtFirst();
     std::map<Byte, std::vector<Byte>> images;            // the last one downloaded with each code
     std::map<Byte, std::vector<sheet::Placed>> changes;  // by code: written over the texts of the sheet
+    std::vector<Byte> noteTable;                         // of a dispenser, as it was downloaded
   };
 
   explicit UnitMachine(const UnitSheet& sheet);

@@ -2,7 +2,7 @@
 
 std::vector<const UnitSheet*> unitSheets() {
   std::vector<const UnitSheet*> all;
-  for (const auto family : {recyclerSheets(), checkerSheets()})
+  for (const auto family : {recyclerSheets(), checkerSheets(), dispenserSheets()})
     for (const UnitSheet& sheet : family) all.push_back(&sheet);
   return all;
 }

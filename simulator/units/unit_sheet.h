@@ -22,7 +22,15 @@ struct Placed {
   std::string_view text;
 };
 
-enum class Does { Nothing, KeepsImage, KeepsImageAndRestarts, ListsDatabases, UsesModuleMemory };
+enum class Does {
+  Nothing,
+  KeepsImage,
+  KeepsImageAndRestarts,
+  ListsDatabases,
+  UsesModuleMemory,
+  KeepsNoteTable,  // and tells it
+  TellsNoteTable,  // behind the reply's `size` bytes
+};
 
 // All zero but for its texts.
 struct Reply {
@@ -50,6 +58,7 @@ struct UnitSheet {
 
 std::span<const UnitSheet> recyclerSheets();
 std::span<const UnitSheet> checkerSheets();
+std::span<const UnitSheet> dispenserSheets();
 
 std::vector<const UnitSheet*> unitSheets();       // of all families
 const UnitSheet* sheetOf(std::string_view word);  // null: there is none
