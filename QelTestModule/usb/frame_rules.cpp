@@ -24,6 +24,12 @@ void fillCommon(std::span<Byte> frame, const FrameHead& head) {
   if (head.useCrc && frame.size() >= kHead) put(frame, 10, 2, crc16(frame.subspan(kHead)));
 }
 
+// Bytes 1 and 2 are the sub-code. A download comes with its length, which stands there.
+void fillHarlune(std::span<Byte> frame, const FrameHead& head) {
+  if (head.code == 'D') return put(frame, 0, 1, head.code);
+  fillCodeAndLength<3, 6>(frame, head);
+}
+
 // A frame in a frame: 6 bytes head, then 0x02, lengths and code, the body, 0x03 and the XOR of all from behind the
 // 0x02. Downloads have the code and the length of their data only.
 void fillTazel(std::span<Byte> frame, const FrameHead& head) {
@@ -53,6 +59,34 @@ constexpr FrameRules longChecker(std::string_view device, std::size_t lengthPlac
           .lengthLess = 9};
 }
 
+constexpr FrameRules commonHeads(std::string_view device) {
+  return {.device = device,
+          .fill = fillCommon,
+          .common = true,
+          .numbersAnswers = true,
+          .namesCode = true,
+          .lengthPlace = 4,
+          .lengthLess = 7};
+}
+
+constexpr FrameRules dispenser(std::string_view device) {
+  FrameRules rules = commonHeads(device);
+  rules.sealedAlsoWith = 0xFE;
+  return rules;
+}
+
+constexpr FrameRules obrix() {
+  FrameRules rules = commonHeads("Obrix");
+  rules.numbersAnswers = false;
+  return rules;
+}
+
+constexpr FrameRules drosk() {
+  FrameRules rules = commonHeads("Drosk");
+  rules.outgrowsLength = true;
+  return rules;
+}
+
 constexpr FrameRules kRules[] = {
     longChecker("Gorvix", 5),
     longChecker("Kintra_Ferow", 5),
@@ -63,15 +97,13 @@ constexpr FrameRules kRules[] = {
     {.device = "Nadrin", .fill = fillCodeAndLength<3, 8>, .lengthPlace = 3},
     {.device = "Bazlet", .fill = fillCodeAndLength<3, 8>, .lengthPlace = 3},
     {.device = "Ostrel", .fill = fillCodeAndLength<3, 6>, .lengthPlace = 6, .lengthLess = 9},
-    {.device = "Harlune", .fill = fillCodeAndLength<1, 4>},
+    {.device = "Harlune", .fill = fillHarlune},
     {.device = "Tazel", .fill = fillTazel, .lengthPlace = 6, .lengthLess = 9},
-    {.device = "",
-     .fill = fillCommon,
-     .common = true,
-     .numbersAnswers = true,
-     .namesCode = true,
-     .lengthPlace = 4,
-     .lengthLess = 7},
+    dispenser("Trilsa"),
+    dispenser("Zendar"),
+    obrix(),
+    drosk(),
+    commonHeads(""),
 };
 
 }  // namespace

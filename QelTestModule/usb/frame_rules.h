@@ -23,11 +23,13 @@ struct FrameRules {
 
   bool numbersAnswers = false;  // an answer brings the number of its command back, in byte 7
   bool namesCode = false;       // an answer begins with the code of its command
+  Byte sealedAlsoWith = 0xEE;   // an enciphered one with 0xEE, or with this
 
   // Where an answer tells its own length, in how many bytes, and how many bytes that leaves out. Place 0: nowhere.
   std::size_t lengthPlace = 0;
   std::size_t lengthWidth = 3;
   std::size_t lengthLess = 0;
+  bool outgrowsLength = false;  // an answer with pictures may be longer than that field can tell
 
   // The least that a whole answer has. One that ends before its length is cut, whatever it begins with.
   std::size_t toldLength(std::span<const Byte> answer) const {

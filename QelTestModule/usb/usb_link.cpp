@@ -19,6 +19,7 @@ constexpr auto kAnswerLimit = milliseconds(60'000);  // longer than any client w
 constexpr auto kOldAnswerLimit = milliseconds(1'000);
 constexpr auto kSlice = milliseconds(50);  // a wait looks so often whether it should end
 constexpr auto kQuiet = milliseconds(5);   // an empty pipe stays so for this time
+constexpr auto kLongestPause = milliseconds(1'000);
 constexpr std::size_t kFirstRoom = 64 * 1024, kLargestRoom = 4 * 1024 * 1024;
 constexpr std::size_t kLongestTransfer = std::size_t{256} << 20;  // far more than any unit has to tell
 constexpr Byte kLastSequenceId = 127, kSequencePlace = 7;
@@ -138,18 +139,23 @@ std::optional<std::vector<Byte>> UsbLink::read(Byte code) {
 // The answer to a command that was given up, or to one of an earlier program.
 bool UsbLink::isOfAnother(std::span<const Byte> answer, Byte code) const {
   if (rules_.numbersAnswers && answer.size() > kSequencePlace && answer[kSequencePlace] != sequenceId_) return true;
-  const bool sealed = rules_.common && !answer.empty() && answer.front() == kSealed;
+  const bool sealed =
+      rules_.common && !answer.empty() && (answer.front() == kSealed || answer.front() == rules_.sealedAlsoWith);
   return rules_.namesCode && !answer.empty() && answer.front() != code && !sealed;
 }
 
 // To the end of the device's own transfer. Where no short packet marks it, behind whole packets or where the room ends,
 // it is there when nothing more comes, unless the answer has told of more: then the device only pauses.
+// An answer that has outgrown its length tells nothing of its end, so it gets a second to go on.
 std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit) {
   std::vector<Byte> answer;
   std::size_t count = 0;
   bool full = false;
+  int emptyReads = 0;
   for (const auto end = Clock::now() + limit; !stopped();) {
-    const bool mayEnd = (full || rules_.lengthPlace > 0) && count >= rules_.toldLength(std::span(answer).first(count));
+    const std::size_t told = rules_.toldLength(std::span(answer).first(count));
+    const bool mayPause = rules_.outgrowsLength && count > told && emptyReads < kLongestPause / kSlice;
+    const bool mayEnd = (full || rules_.lengthPlace > 0) && count >= told && !mayPause;
     if (count >= kLongestTransfer) return fail(kEndless);
     if (count == answer.size()) answer.resize(std::clamp(2 * count, kFirstRoom, count + kLargestRoom));
     const auto got = port_->read(std::span(answer).subspan(count), mayEnd ? kQuiet : kSlice);
@@ -159,6 +165,7 @@ std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit) {
       answer.resize(count);
       return answer;
     }
+    emptyReads = got.count == 0 ? emptyReads + 1 : 0;
     full = got.end == Transfer::End::Full;
     if (Clock::now() > end) return fail("no answer came");
   }

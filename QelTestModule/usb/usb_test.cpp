@@ -93,7 +93,8 @@ TEST(FrameRules, HeadsOfEachModel) {
       {"Marsk", 'V', "5610000009eeeeeeeeee98f1eeeeeeeeeeeeeeee"},
       {"Ferow", 'D', "44eeee0c0000eeeeeeeeeeeeeeeeeeeeeeeeeeee"},
       {"Ostrel", 'D', "44eeee0e0000eeeeeeeeeeeeeeeeeeeeeeeeeeee"},
-      {"Harlune", 'J', "4a100000eeeeeeeeeeeeeeeeeeeeeeeeeeeeeeee"},
+      {"Harlune", 'J', "4aeeee0e0000eeeeeeeeeeeeeeeeeeeeeeeeeeee"},
+      {"Harlune", 'D', "44eeeeeeeeeeeeeeeeeeeeeeeeeeeeeeeeeeeeee"},
       {"Tazel", 'V', "5609010e000002090001560500eeeeeeeeee03b6"},
       {"Tazel", 'd', "640e0000eeeeeeeeeeeeeeeeeeeeeeeeeeeeeeee"},
   };
@@ -119,6 +120,26 @@ TEST_F(Transport, AGorvixDoesNotNumberItsAnswers) {
   ASSERT_EQ(write(std::vector<Byte>(70'004)), 0);
   until(kUsbEnded);
   EXPECT_EQ(reply.bulkData.size(), 70'024u);
+}
+
+TEST_F(Transport, ADroskSendsMoreThanItsLengthCanTell) {
+  machine.on('V', [](auto, auto) -> MachineAnswer { return {.data = std::vector<Byte>(20'000'000)}; });
+  const Plug plug(device, root / "usb", {"Drosk"});
+  ASSERT_EQ(QelUSB_Attach(&handle, "Drosk", "0", window.id(), nullptr), 0);
+  until(kUsbOpened);
+  device.fault({.kind = FaultKind::Hesitate, .times = Fault::kAlways});
+  ASSERT_EQ(write({}), 0);
+  until(kUsbEnded, 10 * kLong);
+  EXPECT_EQ(reply.bulkData.size(), 20'000'024u);
+}
+
+TEST_F(Transport, AnObrixNeedNotBringTheNumberBack) {
+  const Plug plug(device, root / "usb", {"Obrix"});
+  attach("Obrix");
+  until(kUsbOpened);
+  device.fault({.kind = FaultKind::RawAnswer, .text = "56090000020000004f"});
+  ASSERT_EQ(write({}), 0);
+  EXPECT_EQ(until(kUsbEnded), "6347");
 }
 
 TEST_F(Transport, OneExchangeByteForByteAndOneMessageForEachResult) {
