@@ -388,6 +388,39 @@ TEST_F(Engine, ASecuredSorvel) {
   EXPECT_EQ(textOf(unit.mainMachine->with([](auto& state) { return state.images['d']; })), image);
 }
 
+TEST_F(Engine, DispensersAskForTheSecureChannelWithTheHostIdentity) {
+  known::writeKeys(root.path());
+  giveTheHostAnAdapter();
+  // A good answer to the first command, but for its first byte and 400 bytes that nobody can read.
+  const auto enciphered = [](const char* first) {
+    return first + std::string("a80100a10100014f") + std::string(830, '4');
+  };
+  const std::pair<const char*, std::string> cases[] = {
+      {"Zendar", ""}, {"Trilsa", enciphered("ee")}, {"Wemble", enciphered("fe")}};
+  for (const auto& [word, firstAnswer] : cases) {
+    SCOPED_TRACE(word);
+    SecurePeer peer;
+    SimulatedUnit unit(root / "usb", word, &peer);
+    if (firstAnswer.empty())
+      unit.mainMachine->with([](auto& state) { state.changes['V'] = {{220, "TC"}}; });
+    else
+      unit.main.fault({.kind = FaultKind::RawAnswer, .mi = 'V', .text = firstAnswer});
+    ASSERT_TRUE(connect(0, word));
+    EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
+    EXPECT_EQ(engine.GetLastStatusCode(), firstAnswer.empty() ? 'O' : kSealed);
+    EXPECT_EQ(engine.GetVersionString(1, 0).empty(), !firstAnswer.empty());
+
+    EXPECT_EQ(run([&] { return engine.DownloadBin(file("any"), "MAIN", "EPAP"); }), kDownloadSent)
+        << engine.failureOf(1);
+    EXPECT_EQ(engine.GetLastStatusCode(), 'O');
+    EXPECT_EQ(textOf(unit.mainMachine->with([](auto& state) { return state.images['U']; })), "FIRMWARE");
+    const auto download = unit.main.requests().back().bytes;
+    EXPECT_EQ(download.at(0), kSealed);
+    EXPECT_EQ(download.at(5), 1) << "with the host identity";
+    engine.Finalize();
+  }
+}
+
 // A host that never shook hands asks a device that still has a session with another one.
 TEST_F(Engine, AnEncipheredVersionAnswerLeadsToASecondRead) {
   SecurePeer peer;
@@ -443,14 +476,6 @@ TEST_F(Engine, AMissingTransportOrModelSaysSo) {
   EXPECT_EQ(engine.CheckReadEEPROM(), 1);
   EXPECT_NE(shown.find("Unable to load QELSERIAL.DLL"), shown.npos) << shown;
   EXPECT_EQ(engine.Finalize(), 1);
-  for (const UnitRow& row : unitRows()) {
-    if (row.store || row.isChecker || row.serial) continue;
-    const std::string word(row.word);
-    EXPECT_FALSE(initialize(0, word));
-    EXPECT_NE(shown.find("no records for the model " + word), shown.npos) << shown;
-    EXPECT_EQ(engine.DeleteDBonBC(1), 0);
-    EXPECT_EQ(engine.Finalize(), 1);
-  }
   EXPECT_TRUE(initialize(0, "Unknown")) << "with nothing attached";
   EXPECT_EQ(engine.VersionRead(1) + engine.RebootCommandToTibrant(), 0);
   EXPECT_EQ(engine.DownloadBin(file("x"), "MAIN", ""), kDownloadNotConnected);

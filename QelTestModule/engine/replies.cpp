@@ -12,7 +12,9 @@ constexpr std::uint32_t kCheckerMessages = WM_TM_SUB_OPEN - WM_TM_MAIN_OPEN;
 constexpr std::string_view kWantsIdentity = "5@USL00";  // error code of a unit that takes enciphered commands only
 
 // Answers of the secure channel itself: their status is not that of a command.
-bool isOfChannel(Byte code) { return code == 0xC1 || code == 0xC2 || code == 0xC3 || code == kSealed || code == 0xFE; }
+bool isOfChannel(Byte code) {
+  return code == 0xC1 || code == 0xC2 || code == 0xC3 || code == kSealed || code == kSealedOfDispenser;
+}
 
 }  // namespace
 
@@ -131,7 +133,7 @@ void CQelTestModule_BL::detectEncryption(const CommandKey& key) {
   const int first = answer->at(0);
   if (sign.identityAlways) {
     const bool text = sign.textPlace && answer->at(sign.textPlace) == 'T' && answer->at(sign.textPlace + 1) == 'C';
-    if (first == kSealed || first == 0xFE || text) setEncryption(true, true);
+    if (isSealed(*main_.row, first) || text) setEncryption(true, true);
     return;
   }
   if (first == kSealed) return setEncryption(true, false);
@@ -161,7 +163,7 @@ Byte CQelTestModule_BL::statusOfReply(int unit, const CommandKey& key) const {
   if (answer && answer->bytes().empty()) return 0;  // none has come; some stores call that a failure
   const Byte status = statusOf(from->row->store->reply, *from->store, key.CtrlMI, key.BulkMI, key.SC0);
   // Good, but of the envelope: nobody has seen what the unit said.
-  return isGoodStatus(status) && answer && answer->at(0) == kSealed ? kSealed : status;
+  return isGoodStatus(status) && answer && isSealed(*from->row, answer->at(0)) ? kSealed : status;
 }
 
 std::string CQelTestModule_BL::errorOfReply(int unit, const CommandKey& key) const {

@@ -91,10 +91,6 @@ bool CQelTestModule_BL::start(const std::string& model, const std::string& seria
   main_.row = unitRowOf(model);
   if (main_.row && main_.row->isChecker) main_.row = nullptr;
   checker_.row = main_.row ? unitRowOf(main_.row->checker) : nullptr;
-  if (checker_.row && !checker_.row->store) {  // the main unit can be served without it
-    CTmDataModel::GetInstance()->log.Log("The engine has no records for the bill checker %s", checker_.row->word);
-    checker_.row = nullptr;
-  }
   const auto settings = main_.row ? orElse(main_.row->settings, main_.row->word) : std::string_view();
   if (!CTmDataModel::GetInstance()->LoadFile(std::string(settings)) || !loadTransport(main_.row)) return false;
   for (Unit* unit : {&main_, &checker_})

@@ -49,6 +49,8 @@ enum DownloadResult : int {
 // Some units, and all control requests of others, have no status: it is 0 then.
 constexpr bool isGoodStatus(Byte status) { return status == 'O' || status == 0; }
 
+struct Zendar_NOTE_INFO_TABLE;
+
 class CQelTestModule_BL {
  public:
   static CQelTestModule_BL* CreateInstance();
@@ -87,6 +89,13 @@ class CQelTestModule_BL {
                       std::string& currency) const;
   int CanDeleteDBonBC() const;  // whether this model can at all
   int DeleteDBonBC(Byte database);
+
+  // The notes that a dispenser knows. Its answers to the inquiry and to the download of the table bring it enciphered;
+  // parsing takes it from the last answer of this type, and leaves it empty when that fails.
+  int InquiryDatabase(Byte unit);
+  int ParseNoteTableForCDU(Byte SC0);
+  // "USDA100", or an empty text; 0: there is no such entry. The last two are left as they are.
+  int GetStatusDBonCDU(int entry, std::string& text, std::uint16_t&, Byte&) const;
 
   // What the modules of a recycler remember: eeprom.h tells columns and rows. A write collects cells, then sends them.
   int ReadEEPROM();
@@ -186,4 +195,5 @@ class CQelTestModule_BL {
   std::atomic<Byte> eepromMode_ = 0;  // 'R' or 'W' of the last EEPROM command that went out
   mutable std::mutex textMutex_;
   std::string lastError_;
+  std::shared_ptr<const Zendar_NOTE_INFO_TABLE> noteTable_;  // null: all zero; under `textMutex_` too
 };

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "QelTestModule/engine/stores/checker_stores.h"
+#include "QelTestModule/engine/stores/deposit_stores.h"
+#include "QelTestModule/engine/stores/dispenser_stores.h"
 #include "QelTestModule/engine/stores/recycler_stores.h"
 #include "platform/text.h"
 
@@ -83,7 +85,8 @@ constexpr UnitRow recycler(std::string_view word, std::string_view checker, cons
           .versions = &versions};
 }
 
-constexpr UnitRow acceptor(std::string_view word, std::string_view checker, const VersionRules& versions) {
+constexpr UnitRow acceptor(std::string_view word, std::string_view checker, const VersionRules& versions,
+                           const StoreRow& store) {
   return {.word = word,
           .checker = checker,
           .slow = "D",
@@ -91,10 +94,11 @@ constexpr UnitRow acceptor(std::string_view word, std::string_view checker, cons
           .version = {'V'},
           .trace = {'L'},
           .downloads = kOneBoard,
-          .versions = &versions};
+          .versions = &versions,
+          .store = &store};
 }
 
-constexpr UnitRow dispenser(std::string_view word, const VersionRules& versions) {
+constexpr UnitRow dispenser(std::string_view word, const VersionRules& versions, const StoreRow& store) {
   return {.word = word,
           .slow = "U",
           .restarting = "U",
@@ -104,7 +108,8 @@ constexpr UnitRow dispenser(std::string_view word, const VersionRules& versions)
           .noteTable = {0x50, 0x60},
           .encryption = {.identityAlways = true},
           .downloadFill = kProgramBehindHead,
-          .versions = &versions};
+          .versions = &versions,
+          .store = &store};
 }
 
 constexpr UnitRow serialDispenser(std::string_view word) {
@@ -160,32 +165,34 @@ constexpr auto kUnits = [] {
   tazel.logKinds = "";
   tazel.store = &kTazelStore;
 
-  auto harlune = acceptor("Harlune", "Ostrel", kHarluneVersions);
+  auto harlune = acceptor("Harlune", "Ostrel", kHarluneVersions, kHarluneStore);
   harlune.checkerRestarts = true;
   harlune.version = {'J', 'M'};
   harlune.downloadFill = kHarluneImage;
   harlune.logKinds = "COM TRACE SENSOR RBU";
 
-  auto melvic = acceptor("Melvic", "Tolvar", kMelvicVersions);
+  auto melvic = acceptor("Melvic", "Tolvar", kMelvicVersions, kMelvicStore);
   melvic.downloads = kNamedMainPrograms;
   melvic.logKinds = "COM TRACE SENSOR";
-  auto krellan = acceptor("Krellan", "Tolvar", kKrellanVersions);
+  auto krellan = acceptor("Krellan", "Tolvar", kKrellanVersions, kKrellanStore);
   krellan.downloads = kNamedMainPrograms;
   krellan.logKinds = "COM TRACE SENSOR";
 
-  const auto obrix = acceptor("Obrix", "Yandro", kObrixVersions);
+  const auto obrix = acceptor("Obrix", "Yandro", kObrixVersions, kObrixStore);
 
-  auto drosk = acceptor("Drosk", "", kDroskVersions);
+  auto drosk = acceptor("Drosk", "", kDroskVersions, kDroskStore);
   drosk.slow = drosk.restarting = "U";
   drosk.downloads = kDrosk;
 
-  auto trilsa = dispenser("Trilsa", kTrilsaVersions);
+  auto trilsa = dispenser("Trilsa", kTrilsaVersions, kTrilsaStore);
+  trilsa.layout = kTrilsaRecords;
   trilsa.downloads = kTrilsa;
-  auto wemble = dispenser("Wemble", kWembleVersions);
+  auto wemble = dispenser("Wemble", kWembleVersions, kTrilsaStore);
   wemble.settings = wemble.device = "Trilsa";
+  wemble.layout = kWembleRecords;
   wemble.partlyRestarts = true;
   wemble.downloads = kWemble;
-  auto zendar = dispenser("Zendar", kZendarVersions);
+  auto zendar = dispenser("Zendar", kZendarVersions, kZendarStore);
   zendar.slow = "UD";
   zendar.noteTable = {0x30, 0x40};
   zendar.encryption.textPlace = 220;
@@ -233,7 +240,7 @@ constexpr auto kUnits = [] {
   yandro.store = &kYandroStore;
 
   auto tolvar = billChecker("Tolvar", kTolvarVersions);
-  tolvar.databases.named = false;
+  tolvar.store = &kTolvarStore;
 
   return std::to_array<UnitRow>({sorvel,
                                  kintra,
@@ -276,6 +283,10 @@ const UnitRow* unitRowOf(std::string_view word) {
 }
 
 bool isSlow(const UnitRow& unit, const CommandKey& key) { return key.CtrlMI == 'A' && has(unit.slow, key.BulkMI); }
+
+bool isSealed(const UnitRow& unit, int first) {
+  return first == kSealed || (first == kSealedOfDispenser && unit.encryption.identityAlways);
+}
 
 bool isTraceLog(const UnitRow& unit, const CommandKey& key) {
   return key.CtrlMI == 'A' && unit.trace.code != 0 && key.BulkMI == unit.trace.code;

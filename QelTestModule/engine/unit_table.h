@@ -13,7 +13,8 @@
 #include "QelTestModule/engine/version_table.h"
 #include "platform/bytes.h"
 
-constexpr Byte kSealed = 0xEE;  // first byte of an answer that came enciphered
+constexpr Byte kSealed = 0xEE;             // first byte of an answer that came enciphered
+constexpr Byte kSealedOfDispenser = 0xFE;  // dispensers say it in this way, too
 
 struct CodeAndType {
   Byte code = 0;  // 0: the unit has no such command
@@ -83,6 +84,7 @@ const UnitRow* unitRowOf(std::string_view word);  // null for another word
 
 // What the rows decide.
 bool isSlow(const UnitRow& unit, const CommandKey& key);
+bool isSealed(const UnitRow& unit, int first);  // of an answer that begins with this byte
 bool isTraceLog(const UnitRow& unit, const CommandKey& key);
 
 struct Restart {

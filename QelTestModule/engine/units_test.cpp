@@ -1,4 +1,4 @@
-// Every unit that has a store, with the checker inside it, through engine and transport against its simulated device.
+// Every unit on USB, with the checker inside it, through engine and transport against its simulated device.
 // A new unit adds its line to the table and nothing else.
 #include <gtest/gtest.h>
 
@@ -25,6 +25,8 @@ struct UnitLine {
 constexpr std::string_view kRecyclerDownload = "44 140000 01 00000000000000 00 54 0000";
 constexpr std::string_view kThreeBoards =
     "Main:: EP:V11.02.03, FP:41.02.03.04 \r\nRBU:: EP:V12.03.04, FP:42.03.04.05 \r\nBC:: EP:V13.04.05, FP:43.04.05.06";
+constexpr std::string_view kPlainDownload = "44 140000 01 00000000000000 00 000000";
+constexpr std::string_view kDispenserDownload = "55 140000 01 00000000000000 00 000000";
 constexpr std::string_view kGorvixVersion = "EP:V61.02.03, BL:B63.04.05, FP:62.03.04.05, PL:P65.06.07.08, AL:A64.05.06";
 
 constexpr UnitLine kLines[] = {
@@ -50,6 +52,18 @@ constexpr UnitLine kLines[] = {
     {"Tazel", "Main:: EP:V11.02.03, FP:41.02.03.04 \r\nRBU:: EP:V12.03.04, FP:42.03.04.05 \r\nBC:: EP:FP:43.04.05.06",
      "44 080000", "5US3123", 25},
 
+    {"Zendar", "EP:V11.020304, BT:B12.030405, FP:1304050607", kDispenserDownload, "4US3123", 19},
+    {"Trilsa", "EP:V020304050, FP:21030405", kDispenserDownload, "4US3123", 18},
+    {"Wemble", "EP:V230405060, FP:24050607", "55 140000 01 00000000000000 10 000000", "4US3123", 18},
+    {"Drosk", "EP:V31.02.03.040, BT:B32.04.05.060, FP:04.03.04.05.06", kDispenserDownload, "MUS3123", 19},
+    {"Melvic", "Main:: EP:V41.02.03.040, PLD:4203040506", kPlainDownload, "mUS3123", 21},
+    {"Krellan", "Main :: EP:V43.040506, BT:B44.050607, FP:4506070809", kPlainDownload, "mUS3123", 9},
+    {"Obrix", "Main :: EP:V51.02.03.040, PLD:5203040506 \r\nBC :: EP:V53.04.05.060, PLD:5405060708", kPlainDownload,
+     "IUS31", 20},
+    {"Harlune", "EP:550203, PLD:570405\r\nBC :: EP:560304, PLD:58050607", "44 0c0000", "US31", 30, false},
+
+    {"Tolvar", "EP:V46.02.03, BT:B48.04.05, AL:A49.05.06, FP:47.03.04.05, PL:P50.06.07.08",
+     "44 140000 01 00000000000000 80 000000", "IUS3123", 5},
     {"Ferow", "EP:D01.03.05, BT:D01.01.01, AL:D01.01.02, FP:V01.02.03.04", "44 80 00 080000 0000", "IUS3", 4},
     {"Gorvix", kGorvixVersion, "44 140000 01 00000000000000 80 000000", "IUS3123", 4},
     {"Kintra_Ferow", kGorvixVersion, "44 140000 01 00000000000000 80 000000", "IUS3123", 4},
@@ -91,15 +105,16 @@ class Units : public testing::TestWithParam<std::string>, protected Bench, prote
  protected:
   void SetUp() override {
     const UnitRow& main = *unitRowOf(GetParam());
-    if (!main.store || main.serial) GTEST_SKIP() << main.word << (main.serial ? " is not on USB" : " has no store");
+    if (main.serial) GTEST_SKIP() << main.word << " is not on USB";
     unit.emplace(root / "usb", main.word);
     unit->main.restartTime = unit->checker.restartTime = milliseconds(5);
     ASSERT_NO_FATAL_FAILURE(add(kMainUnit, main, unit->main, unit->mainFraming(), unit->mainPlug.has_value()));
-    if (const UnitRow* checker = unitRowOf(main.checker); checker && checker->store)
+    if (const UnitRow* checker = unitRowOf(main.checker))
       add(kSubUnit, *checker, unit->checker, unit->checkerFraming(), unit->checkerPlug.has_value());
     replaceFile(firmware, "FIRMWARE");
   }
   void add(Byte number, const UnitRow& row, UsbEndpoint& device, const Framing& framing, bool plugged) {
+    ASSERT_TRUE(row.store) << row.word << " has no store";
     const auto line = std::ranges::find(kLines, row.word, &UnitLine::word);
     ASSERT_NE(line, std::end(kLines)) << row.word << " has a store, but no line in this test";
     ASSERT_TRUE(plugged) << row.word << " has a store, but no sheet";

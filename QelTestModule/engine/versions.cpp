@@ -37,7 +37,7 @@ std::string CQelTestModule_BL::GetVersionString(Byte unit, int kind) {
   const auto* answer = of && of->connected ? versionAnswerOf(*of) : nullptr;
   if (!answer) return {};
   const VersionRules& rules = *of->row->versions;
-  if (answer->at(0) == kSealed) {
+  if (isSealed(*of->row, answer->at(0))) {
     if (rules.readsAgain && queued_) sendVersionRead(unit);
     return {};
   }
@@ -53,7 +53,7 @@ std::string CQelTestModule_BL::GetVersionString(const std::string& board, const 
   const auto boardName = upperCase(board), name = upperCase(field);
   const Unit& of = boardName == "BC" ? checker_ : main_;
   const auto* answer = versionAnswerOf(of);
-  if (!answer || answer->at(0) == kSealed) return {};
+  if (!answer || isSealed(*of.row, answer->at(0))) return {};
   for (const auto& known : of.row->versions->fields)
     if (known.board == boardName && known.name == name) return filledIn(known.piece, answer->bytes());
   for (const auto& known : of.row->versions->boards)

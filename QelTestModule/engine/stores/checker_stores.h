@@ -29,14 +29,6 @@ class FourByteKeyStore : public CTmDataStore, public DataStore<Self, Data, row> 
   }
 };
 
-// It tells status and error code as any CTmDataStore, but has none of the common heads.
-template <class Self, class Data, const StoreRow& row>
-class OwnHeadStore : public CTmDataStore, public DataStore<Self, Data, row> {
- public:
-  Byte GetStatusCode(Byte CtrlMI, Byte BulkMI, Byte SC0) override { return this->status({CtrlMI, BulkMI, SC0}); }
-  std::string GetErrorCode(Byte CtrlMI, Byte BulkMI, Byte SC0) override { return this->error({CtrlMI, BulkMI, SC0}); }
-};
-
 class CQelFerow_DataStore : public FourByteKeyStore<CQelFerow_DataStore, CQelFerow_Data, kFerowStore, FerowHeads> {};
 
 // That of "Bazlet".

@@ -12,6 +12,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "QelTestModule/engine/stores/store_row.h"
 #include "QelTestModule/framework/base/codec/frame_heads.h"
@@ -52,6 +53,13 @@ class DataStore : public Data {
   Part* inAnswer(const CommandKey& key, void* StoredRecord::* member) const {
     return key.CtrlMI == 'A' ? in<Part>(this->findAnswer(key.CtrlMI, key.BulkMI, key.SC0), member) : nullptr;
   }
+  // The block behind the heads in which a dispenser or deposit unit tells its state. Answers with the codes `without`
+  // offer none.
+  template <class Block>
+  Block* sendDataOf(const CommandKey& key, std::string_view without = {}) const {
+    constexpr std::size_t kPlace = 24;
+    return without.find(static_cast<char>(key.BulkMI)) == without.npos ? inAnswer<Block>(key, kPlace) : nullptr;
+  }
   // The record of any other class.
   template <class Head>
   Head* controlRequest(const CommandKey& key) const {
@@ -73,9 +81,17 @@ class DataStore : public Data {
   }
 };
 
+// It tells status and error code as any CTmDataStore, but has none of the common heads.
+template <class Self, class Data, const StoreRow& row>
+class OwnHeadStore : public CTmDataStore, public DataStore<Self, Data, row> {
+ public:
+  Byte GetStatusCode(Byte CtrlMI, Byte BulkMI, Byte SC0) override { return this->status({CtrlMI, BulkMI, SC0}); }
+  std::string GetErrorCode(Byte CtrlMI, Byte BulkMI, Byte SC0) override { return this->error({CtrlMI, BulkMI, SC0}); }
+};
+
 // The store of a model whose frames begin with the common heads.
 template <class Self, class Data, const StoreRow& row>
-class CommonHeadStore : public CTmDataStore, public DataStore<Self, Data, row> {
+class CommonHeadStore : public OwnHeadStore<Self, Data, row> {
  public:
   TM_CTRL_SEND_HEAD* GetCtrlSendHead(Byte CtrlMI, Byte BulkMI, Byte SC0) override {
     return this->template controlRequest<TM_CTRL_SEND_HEAD>({CtrlMI, BulkMI, SC0});
@@ -89,6 +105,4 @@ class CommonHeadStore : public CTmDataStore, public DataStore<Self, Data, row> {
   TM_BULK_RECV_HEAD* GetBulkRecvHead(Byte CtrlMI, Byte BulkMI, Byte SC0) override {
     return this->template inAnswer<TM_BULK_RECV_HEAD>({CtrlMI, BulkMI, SC0});
   }
-  Byte GetStatusCode(Byte CtrlMI, Byte BulkMI, Byte SC0) override { return this->status({CtrlMI, BulkMI, SC0}); }
-  std::string GetErrorCode(Byte CtrlMI, Byte BulkMI, Byte SC0) override { return this->error({CtrlMI, BulkMI, SC0}); }
 };

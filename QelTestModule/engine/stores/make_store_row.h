@@ -3,11 +3,14 @@
 #pragma once
 
 #include <memory>
+#include <type_traits>
 
 #include "QelTestModule/engine/stores/store_row.h"
 
 template <class Store>
 std::unique_ptr<Store> storeInstance;
+
+struct NoLog {};  // of a model that only clients use
 
 template <class Store, class Log>
 constexpr StoreRow storeRow(const ReplyRule& reply, const SavedSet& saved) {
@@ -19,5 +22,10 @@ constexpr StoreRow storeRow(const ReplyRule& reply, const SavedSet& saved) {
           },
           .instance = []() -> CommandStore* { return storeInstance<Store>.get(); },
           .release = [] { storeInstance<Store>.reset(); },
-          .makeLog = []() -> std::unique_ptr<DeviceLog> { return std::make_unique<Log>(); }};
+          .makeLog = []() -> std::unique_ptr<DeviceLog> {
+            if constexpr (std::is_same_v<Log, NoLog>)
+              return nullptr;
+            else
+              return std::make_unique<Log>();
+          }};
 }

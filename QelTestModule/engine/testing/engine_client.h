@@ -24,10 +24,10 @@ struct EngineClient {
     engine.SetNotifyWnd(client.id());
     return engine.Initialize(model, "0000000000", queue, 1, 9600) == 1;
   }
-  // And waits for the unit, and for its checker if the engine serves one.
+  // And waits for the unit, and for its checker if it has one.
   bool connect(int queue = 0, const std::string& model = "Marsk") {
     const UnitRow* checker = unitRowOf(unitRowOf(model)->checker);
-    return initialize(queue, model) && until(WM_TM_MAIN_OPEN) && (!checker || !checker->store || until(WM_TM_SUB_OPEN));
+    return initialize(queue, model) && until(WM_TM_MAIN_OPEN) && (!checker || until(WM_TM_SUB_OPEN));
   }
 
   // Handles messages until this one has come, since the last time it was asked for.

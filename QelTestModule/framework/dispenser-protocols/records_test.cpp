@@ -11,19 +11,13 @@
 #include "QelTestModule/framework/dispenser-protocols/tolvar/tolvar_data.h"
 #include "QelTestModule/framework/dispenser-protocols/trilsa/trilsa_data.h"
 #include "QelTestModule/framework/dispenser-protocols/ventic/ventic_data.h"
-#include "QelTestModule/framework/testing/model_checks.h"
+#include "QelTestModule/framework/testing/uploads.h"
 
 namespace {
 
 using namespace std::literals;
 
 constexpr int kFails = -1;
-
-// How many bytes the answer takes.
-int taken(CommandStore& store, Byte group, Byte code, Byte type, const Frame& frame) {
-  CDeSerializer from(frame.data(), static_cast<int>(frame.size()));
-  return store.Parse_Recv(&from, group, code, type) ? from.GetDeSerializedBytes() : kFails;
-}
 
 struct Records : testing::Test {
   CQelVentic_Data ventic;
@@ -105,18 +99,18 @@ TEST_F(Records, TakeWhatTheirFramesTell) {
       {"a control answer of its head alone", plonix, 'D', 0, 0, zeros(8), 8},
   };
   for (const auto& row : cases)
-    EXPECT_EQ(taken(row.store, row.group, row.code, row.type, row.frame), row.taken) << row.code << ": " << row.what;
+    EXPECT_EQ(taken(row.store, row.code, row.type, row.frame, row.group), row.taken) << row.code << ": " << row.what;
 }
 
 TEST_F(Records, VenticLogEndsBeforeItsFoot) {
-  EXPECT_EQ(taken(ventic, 'A', 'L', '0', zeros(200, {{4, 3, 118}, {24, "L"}, {124, "F"}})), 125);
+  EXPECT_EQ(taken(ventic, 'L', '0', zeros(200, {{4, 3, 118}, {24, "L"}, {124, "F"}})), 125);
   const auto& log = ventic.get<Ventic_RECV_LOG_READ>();
   EXPECT_EQ(log.data, zeros(100, {{0, "L"}}));
   EXPECT_EQ(log.foot, 'F');
 }
 
 TEST_F(Records, VersionsKeepTheirPlacesBehindLists) {
-  EXPECT_EQ(taken(melvic, 'A', 'V', 0, zeros(401, {{347, 1, 12}, {360, 2, 1}, {390, "Y"}})), 401);
+  EXPECT_EQ(taken(melvic, 'V', 0, zeros(401, {{347, 1, 12}, {360, 2, 1}, {390, "Y"}})), 401);
   const auto& version = melvic.get<Melvic_RECV_VERSIONREAD>();
   EXPECT_EQ(version.algorithms.size(), 10u);
   EXPECT_EQ(version.cashKinds.size(), 1u);
@@ -132,24 +126,24 @@ TEST_F(Records, ObrixIndexCommandFollowsItsInterface) {
 
 TEST_F(Records, SensorAnswersLeaveTheOneBefore) {
   for (const auto first : {"1"sv, "2"sv}) {
-    taken(obrix, 'A', 'S', 2, zeros(400, {{64, first}}));
-    taken(drosk, 'A', 'S', 2, zeros(400, {{44, first}}));
+    taken(obrix, 'S', 2, zeros(400, {{64, first}}));
+    taken(drosk, 'S', 2, zeros(400, {{44, first}}));
   }
-  taken(obrix, 'A', 'S', 3, zeros(3000));
+  taken(obrix, 'S', 3, zeros(3000));
   EXPECT_EQ(obrix.previous.daValue.body[0], '1');
   EXPECT_EQ(obrix.get<Obrix_RECV_SENSORADJUST_DAVALUE>().body[0], '2');
   EXPECT_EQ(drosk.previous.daValue.body[0], '1');
 }
 
 TEST_F(Records, NoControlAnswerIsCompletedByTheOneBefore) {
-  taken(tolvar, 'B', 0, 0, Frame(64, 7));
-  EXPECT_EQ(taken(tolvar, 'B', 0, 0, Frame(5, 1)), kFails);
+  taken(tolvar, 0, 0, Frame(64, 7), 'B');
+  EXPECT_EQ(taken(tolvar, 0, 0, Frame(5, 1), 'B'), kFails);
   EXPECT_EQ(tolvar.get<Tolvar_CTRL_RECV_RETRY>().data.back(), 0);
 }
 
 TEST_F(Records, DroskShadingFollowsTheVersion) {
   const auto shadingAfter = [&](std::size_t size, std::string_view version) {
-    taken(drosk, 'A', 'V', 0, zeros(size, {{85, version}}));
+    taken(drosk, 'V', 0, zeros(size, {{85, version}}));
     return commandSizes(drosk, {{"C"}}).total;
   };
   EXPECT_EQ(shadingAfter(265, "05"), 17'378) << "a cut answer";
@@ -160,7 +154,7 @@ TEST_F(Records, DroskShadingFollowsTheVersion) {
 
 TEST_F(Records, DroskTakesNoMemoryForPlanesThatDidNotCome) {
   const Frame frame = zeros(600, {{20, "C"}, {23, 1, 2}, {55 + 93, 4, 0xFFFFFFFF}, {55 + 97, 4, 0xFFFFFFFF}});
-  EXPECT_EQ(taken(drosk, 'A', '3', 0, frame), kFails);
+  EXPECT_EQ(taken(drosk, '3', 0, frame), kFails);
   EXPECT_LT(drosk.get<Drosk_RECV_DEPOSITSTART>().pictures.image_data_200.capacity(), frame.size());
 }
 

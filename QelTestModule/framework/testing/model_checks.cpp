@@ -76,6 +76,7 @@ Sizes answerSizes(CommandStore& store, std::initializer_list<Codes> keys) {
 
 void expectCommandsComeBack(CommandStore& store) {
   RandomDevice device;
+  const int layout = store.layout();
   for (const auto& row : store.commands()) {
     const Byte type = row.types.empty() ? 0 : row.types[0];
     if (row.layout >= 0) store.setLayout(row.layout);
@@ -85,6 +86,7 @@ void expectCommandsComeBack(CommandStore& store) {
     CDeSerializer from(frame.data(), static_cast<int>(frame.size()));
     ASSERT_TRUE(store.Parse_Send(&from, static_cast<Byte>(row.group), static_cast<Byte>(row.code), type)) << key;
     EXPECT_EQ(written(store, row, type), frame) << key;
+    if (row.layout >= 0) store.setLayout(layout);
   }
 }
 

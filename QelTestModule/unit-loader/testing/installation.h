@@ -1,4 +1,4 @@
-// For tests and the demo: an installation that may load a Marsk, which is on its bus, with a file to load.
+// For tests and the demo: an installation that may load one unit, which is on its bus, with a file to load.
 #pragma once
 
 #include <optional>
@@ -12,10 +12,10 @@
 struct Installation {
   static constexpr char kFirmware[] = "Marsk_Gaddow_MAIN_EPAP_V010203.bin";
 
-  Installation() {
+  explicit Installation(const std::string& word = "Marsk") : unit(root / "usb", word) {
     std::filesystem::create_directory(root / "keys");
     std::filesystem::copy(Program::folder() / "model-list.key", root / "keys");
-    replaceFile(root / "UnitLoader.ini", "[MODEL]\nCOUNT=1\n0=Marsk\n");
+    replaceFile(root / "UnitLoader.ini", "[MODEL]\nCOUNT=1\n0=" + word + "\n");
     EncryptModelFile();
     replaceFile(root / kFirmware, "FIRMWARE");
     unit.marsk.with([](auto& state) { state.versions.main = "V011112"; });
@@ -32,6 +32,6 @@ struct Installation {
   std::string output() const { return readFile(root / "output").value_or(""); }
 
   const SampleRoot root;
-  SimulatedUnit unit{root / "usb"};
+  SimulatedUnit unit;
   std::optional<Program> program;
 };

@@ -4,6 +4,8 @@
 #include <stdexcept>
 #include <string>
 
+#include "platform/text.h"
+
 namespace {
 
 class FixedRecord final : public StoredRecord {
@@ -17,6 +19,10 @@ class FixedRecord final : public StoredRecord {
 };
 
 }  // namespace
+
+std::string CommandStore::Row::text(std::size_t place, std::size_t size) const {
+  return printable(textOf(bytes()).substr(std::min(place, bytes().size()), size));
+}
 
 CommandStore::~CommandStore() = default;
 

@@ -21,6 +21,7 @@
 #include <initializer_list>
 #include <memory>
 #include <span>
+#include <string>
 #include <typeinfo>
 #include <utility>
 #include <vector>
@@ -81,6 +82,7 @@ class CommandStore {
 
     std::span<Byte> bytes() const { return record->bytes(); }
     int at(std::size_t place) const { return static_cast<int>(numberAt(bytes(), place, 1)); }  // 0 behind the end
+    std::string text(std::size_t place, std::size_t size) const;  // printable, and as far as it came
   };
 
   virtual ~CommandStore();

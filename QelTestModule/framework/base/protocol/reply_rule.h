@@ -13,6 +13,7 @@ struct ReplyRule {
   std::string_view letter;               // in front of the error code
   bool silentWhenGood = false;           // a good answer has no error code, whatever stands there
   std::string_view controlClasses = {};  // whose answers have a status, in byte 1
+  std::size_t controlError = 0;          // where those have an error code; 0: nowhere
   std::string_view noError = {};         // the characters of a model that writes a code also when all is well
 
   // For what no column can say. Where they give nothing, the columns decide.

@@ -73,8 +73,9 @@ struct TABLE_DBNOTE_INFO {
 };
 struct TABLE_DBNOTE_INFO_FILE : TABLE_DBNOTE_INFO {};
 struct Zendar_NOTE_INFO_TABLE {
+  static constexpr std::size_t kNotes = 2500;
   Bytes<32> head;
-  std::array<TABLE_DBNOTE_INFO, 2500> notes;
+  std::array<TABLE_DBNOTE_INFO, kNotes> notes;
 };
 struct Zendar_SAVE_NOTE_INFO_TABLE {
   Zendar_NOTE_INFO_TABLE table;
