@@ -33,10 +33,12 @@ CMarsk::CMarsk(CQelVornProperty& options, ExtraValues& extraValues, const DevCom
       link_(options, host_.errors, extraValues, entries),
       runner_(host_, link_, device_, units_),
       state_(options),
+      rotation_(options, device_),
       control_(context_, link_),
       system_(context_, link_),
       dispenseCommands_(context_, files_),
       retractCommands_(context_, control_, files_),
+      accountCommands_(context_, dispenseCommands_, retractCommands_),
       outer_(context_, link_),
       connection_(context_, link_, system_, outer_, ticker_),
       capabilities_(context_),
@@ -48,7 +50,10 @@ CMarsk::CMarsk(CQelVornProperty& options, ExtraValues& extraValues, const DevCom
       recovery_(context_, control_, retractCommands_),
       initialiser_(context_, control_, outer_, system_, checks_, status_),
       dispenser_(context_, control_, dispenseCommands_, recovery_, shutters_, checks_),
-      resetter_(context_, link_, control_, initialiser_, recovery_, shutters_, checks_) {
+      resetter_(context_, link_, control_, initialiser_, recovery_, shutters_, checks_),
+      exchange_(context_, control_, outer_, system_, initialiser_, checks_),
+      tester_(context_, dispenseCommands_, recovery_),
+      takeUp_(context_, accountCommands_, recovery_) {
   host_.errors.store(kNoError);
 }
 
@@ -67,14 +72,6 @@ int CMarsk::unavailable(std::string_view operation) const {
   return xfs::kUnsupportedCommand;
 }
 
-// With such a setting notes could look presented that nobody can reach.
-bool CMarsk::isRefused(std::string_view operation) const {
-  const auto setting = unavailableSetting(host_.options);
-  if (setting.empty()) return false;
-  TraceError(tagOf(operation), "%s is refused: %s needs what isn't available yet", operation, setting);
-  return true;
-}
-
 // Connection, start and status.
 
 int CMarsk::ConnectDevice() {
@@ -88,9 +85,7 @@ int CMarsk::DisconnectDevice() {
 }
 
 int CMarsk::Initialize(bool update, bool toStacker) {
-  return gated("Initialize", [&] {
-    return isRefused("Initialize") ? xfs::kUnsupportedCommand : initialiser_.Initialize(update, toStacker);
-  });
+  return gated("Initialize", [&] { return initialiser_.Initialize(update, toStacker); });
 }
 
 int CMarsk::ConfigureCashUnit(bool toStacker) {
@@ -123,13 +118,11 @@ void CMarsk::EmptyOperation() {}
 
 int CMarsk::Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered) {
   delivered = {};
-  return gated("Dispense", [&] {
-    return isRefused("Dispense") ? xfs::kUnsupportedCommand : dispenser_.Dispense(requested, continuation, delivered);
-  });
+  return gated("Dispense", [&] { return dispenser_.Dispense(requested, continuation, delivered); });
 }
 
 int CMarsk::Present() {
-  return gated("Present", [&] { return isRefused("Present") ? xfs::kUnsupportedCommand : dispenser_.Present(); });
+  return gated("Present", [&] { return dispenser_.Present(); });
 }
 
 int CMarsk::Calibrate(std::uint16_t step) {
@@ -195,9 +188,7 @@ int CMarsk::Retract(const RetractRequest& request) {
 }
 
 int CMarsk::Reset(std::uint8_t mode, std::uint16_t targetUnit, const RetractRequest& request) {
-  return gated("Reset", [&] {
-    return isRefused("Reset") ? xfs::kUnsupportedCommand : resetter_.Reset(mode, targetUnit != 0, request);
-  });
+  return gated("Reset", [&] { return resetter_.Reset(mode, targetUnit != 0, request); });
 }
 
 bool CMarsk::SetNotSaveFsnIfError(bool flag) { return state_.recordsSerials = flag; }
@@ -222,26 +213,54 @@ bool CMarsk::IsSupportCheckShutter4Count() { return device_.get().checksShutterF
 
 bool CMarsk::HasUnitTables() { return units_.areTold(); }
 int CMarsk::GetCashUnitInformation() { return traceCall("GetCashUnitInformation"); }
-int CMarsk::GetCheckChangedCashUnitInfo(const DEVICESTATUS&) { return checks_.followChangedUnits(); }
+
+// It comes with each status poll, so it only tries the gate: a change stays noted until that is free.
+int CMarsk::GetCheckChangedCashUnitInfo(const DEVICESTATUS& status) {
+  if (!exchange_.followsCassettes()) return IsExtendedInputSupported(false);  // 1: they wait for an exchange
+  if (!exchange_.isFollowingDue(status)) return 0;
+  const std::unique_lock gate(gate_, std::try_to_lock);
+  return gate ? exchange_.followCassettes() : 0;
+}
+
 bool CMarsk::IsReplenishSupported() { return device_.isAtLeast("010711"); }
 
 bool CMarsk::IsExtendedInputSupported(bool anyFirmware) {
   return hasExtendedInput(host_.options, device_, anyFirmware);
 }
 
-int CMarsk::SetCashUnitInformation(Service, const LogicalUnits&, bool) { return unavailable("SetCashUnitInformation"); }
-
-bool CMarsk::UpdateCashUnitChangeMask(Service, const LogicalUnits&) {
-  return unavailable("UpdateCashUnitChangeMask"), false;
+int CMarsk::SetCashUnitInformation(Service service, const LogicalUnits& units, bool exchange) {
+  return gated("SetCashUnitInformation", [&] { return exchange_.SetCashUnitInformation(service, units, exchange); });
 }
 
-int CMarsk::StartExchange(std::span<const std::uint16_t>) { return unavailable("StartExchange"); }
-int CMarsk::EndExchange(Service, const LogicalUnits&) { return unavailable("EndExchange"); }
-int CMarsk::TestCashUnit(const RetractRequest&, std::span<bool>, bool&) { return unavailable("TestCashUnit"); }
+bool CMarsk::UpdateCashUnitChangeMask(Service service, const LogicalUnits& units) {
+  return gated("UpdateCashUnitChangeMask", [&] { return exchange_.UpdateCashUnitChangeMask(service, units); });
+}
+
+int CMarsk::StartExchange(std::span<const std::uint16_t> unitNumbers) {
+  return gated("StartExchange", [&] { return exchange_.StartExchange(unitNumbers); });
+}
+
+int CMarsk::EndExchange(Service service, const LogicalUnits& units) {
+  return gated("EndExchange", [&] { return exchange_.EndExchange(service, units); });
+}
+
+int CMarsk::TestCashUnit(const RetractRequest& request, std::span<bool> tested, bool& completed) {
+  return gated("TestCashUnit", [&] { return tester_.TestCashUnit(request, tested, completed); });
+}
 
 int CMarsk::ConfigureCashInUnit(int, int, std::span<const std::uint16_t>) { return unavailable("ConfigureCashInUnit"); }
 
-int CMarsk::Takeup(NoteCounts&, NoteCounts&, TakenNotes&, bool) { return unavailable("Takeup"); }
+int CMarsk::Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes& notes, bool continuation) {
+  return gated("Takeup", [&] { return takeUp_.Takeup(requested, taken, notes, continuation); });
+}
+
+AccountOutcome CMarsk::Account(const AccountOrder& order) {
+  return gated("Account", [&] { return accountCommands_.account(order); });
+}
+
+int CMarsk::SetVdmTestMode(bool on) {
+  return gated("SetVdmTestMode", [&] { return initialiser_.SetVdmTestMode(on); });
+}
 
 // Serial numbers.
 

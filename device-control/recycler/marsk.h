@@ -9,10 +9,13 @@
 #include "device-control/recycler/operations/capabilities.h"
 #include "device-control/recycler/operations/connection.h"
 #include "device-control/recycler/operations/dispense.h"
+#include "device-control/recycler/operations/exchange.h"
 #include "device-control/recycler/operations/initialise.h"
 #include "device-control/recycler/operations/note_type_list.h"
 #include "device-control/recycler/operations/present_status.h"
 #include "device-control/recycler/operations/reset.h"
+#include "device-control/recycler/operations/take_up.h"
+#include "device-control/recycler/operations/unit_tester.h"
 
 class CMarsk : public IBillRecycler {
  public:
@@ -85,16 +88,19 @@ class CMarsk : public IBillRecycler {
   // Units.
   bool HasUnitTables() override;
   int GetCashUnitInformation() override;
-  int GetCheckChangedCashUnitInfo(const DEVICESTATUS&) override;
+  int GetCheckChangedCashUnitInfo(const DEVICESTATUS& status) override;
   bool IsReplenishSupported() override;
   bool IsExtendedInputSupported(bool anyFirmware) override;
-  int SetCashUnitInformation(Service, const LogicalUnits&, bool) override;
-  bool UpdateCashUnitChangeMask(Service, const LogicalUnits&) override;
-  int StartExchange(std::span<const std::uint16_t>) override;
-  int EndExchange(Service, const LogicalUnits&) override;
-  int TestCashUnit(const RetractRequest&, std::span<bool>, bool&) override;
+  int SetCashUnitInformation(Service service, const LogicalUnits& units, bool exchange) override;
+  bool UpdateCashUnitChangeMask(Service service, const LogicalUnits& units) override;
+  int StartExchange(std::span<const std::uint16_t> unitNumbers) override;
+  int EndExchange(Service service, const LogicalUnits& units) override;
+  int TestCashUnit(const RetractRequest& request, std::span<bool> tested, bool& completed) override;
   int ConfigureCashInUnit(int, int, std::span<const std::uint16_t>) override;
-  int Takeup(NoteCounts&, NoteCounts&, TakenNotes&, bool) override;
+  int Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes& notes, bool continuation) override;
+  // No service asks for these two.
+  AccountOutcome Account(const AccountOrder& order);
+  int SetVdmTestMode(bool on);
 
   // Serial numbers.
   void ResetSerialInfoFile(int) override;
@@ -115,7 +121,6 @@ class CMarsk : public IBillRecycler {
   template <class Operation>
   auto gated(std::string_view name, Operation operation);
   int unavailable(std::string_view operation) const;
-  bool isRefused(std::string_view operation) const;
 
   Host host_;
   OperationRecord record_;
@@ -125,12 +130,14 @@ class CMarsk : public IBillRecycler {
   CQelDevCommWrapper link_;
   CommandRunner runner_;
   OperationState state_;
-  const Context context_{host_, device_, units_, runner_, state_};
+  Rotation rotation_;
+  const Context context_{host_, device_, units_, runner_, state_, rotation_};
 
   ControlCommands control_;
   SystemInfo system_;
   DispenseCommands dispenseCommands_;
   RetractCommands retractCommands_;
+  AccountCommands accountCommands_;
   FittedShutter outer_;
 
   Ticker ticker_;
@@ -145,6 +152,9 @@ class CMarsk : public IBillRecycler {
   Initialiser initialiser_;
   Dispenser dispenser_;
   Resetter resetter_;
+  Exchange exchange_;
+  UnitTester tester_;
+  TakeUp takeUp_;
 
   std::mutex gate_;
 };

@@ -171,12 +171,6 @@ TEST_P(Marsk, RefusesWhatItCannotGiveWithoutAskingTheDevice) {
   EXPECT_EQ(recycler->Dispense({70'000}, false, delivered), xfs::kSoftwareError);
   EXPECT_EQ(recycler->Dispense({0x8000'0000, 0x8000'0000}, false, delivered), xfs::kSoftwareError);
   EXPECT_EQ(bench.takeCommands(), "");
-
-  Qel_SetRegIntValue(keys::kCommon, "dwRjToCashInIfBinFull", 1);
-  start();
-  EXPECT_EQ(recycler->Initialize(true, false), xfs::kUnsupportedCommand);
-  EXPECT_EQ(recycler->Dispense({1}, false, delivered), xfs::kUnsupportedCommand);
-  EXPECT_EQ(recycler->Present(), xfs::kUnsupportedCommand);
 }
 
 TEST_P(Marsk, AFailedPayoutEndsInTheRejectUnit) {
@@ -394,7 +388,7 @@ TEST(MarskKilled, KeepsEachBookingThatWasDone) {
     std::filesystem::copy_file(rig.file(), copies / rig.file().filename(),
                                std::filesystem::copy_options::overwrite_existing);
     OperationRecord record(copies);
-    ASSERT_EQ(record.load({}), OperationRecord::Load::kKept);
+    ASSERT_EQ(record.load(), OperationRecord::Load::kKept);
     const auto access = record.access();
     const int paid = 1000 - access->physicalUnits[0].ulCount, rejected = access->physicalUnits[kRejectUnit].ulCount;
     ASSERT_TRUE(paid == booked || paid == booked + 1) << paid << ", not " << booked;

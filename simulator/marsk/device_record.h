@@ -24,6 +24,7 @@ class DeviceRecord {
   bool givesOut(int cassette) const { return use(cassette, 2); }
   bool isLocked(int cassette) const { return inhibited(cassette) & 2; }  // it gives nothing out, whatever its mode
   int rejectUnit() const;  // or the cassette that the host has named in its place
+  int retractUnit() const { return bytes_[9] ? rejectUnit() : kRetractUnit; }  // [9] it has none
   int maximum(int unit) const;
   int minimum(int cassette) const { return static_cast<int>(numberAt(bytes_, 18 + 4 * place(cassette), 2)); }
   void setUse(int cassette, Byte mode) { bytes_[modes() + place(cassette)] = mode; }  // 1 takes in, 2 gives out

@@ -129,7 +129,7 @@ MachineAnswer SimulatedMarsk::putAway(const Body& body) {
   for (auto* place : {&state_.escrow, &state_.path, &state_.rejected})
     for (const auto& note : std::exchange(*place, {})) {
       std::vector one{note};
-      store(one, unit ? *unit : cassetteFor(note.note).value_or(kRetractUnit), report);
+      store(one, unit ? *unit : cassetteFor(note.note).value_or(state_.record.retractUnit()), report);
     }
   return answer(body, kAnswerHead, report);
 }
@@ -141,5 +141,8 @@ std::optional<int> SimulatedMarsk::cassetteFor(const Note& note) const {
         std::ranges::count(state_.record.noteList(i), note.code) != 0)
       return i;
   }
+  // A host may set up a fifth cassette where four are fitted: its notes lie in the reject unit.
+  const int last = kCassettes - 1;
+  if (!state_.isFitted(last) && state_.record.takesIn(last)) return kRejectUnit;
   return std::nullopt;
 }

@@ -103,7 +103,9 @@ void CMarskSimulator::buildUnits() {
 }
 
 void CMarskSimulator::mapUnits() {
-  const auto options = mappingOptions(host_.options, facts_);
+  record_.unitMapping = host_.options.GetConvPCU2LCU();
+  record_.p6Control = host_.options.GetP6Control();
+  const auto options = mappingOptions(host_.options, facts_, record_);
   ::mapUnits(Service::Cim, record_.physicalUnits, record_.noteTypes, options, record_.cimUnits);
   ::mapUnits(Service::Cdm, record_.physicalUnits, record_.noteTypes, options, record_.cdmUnits);
 }

@@ -16,7 +16,6 @@ InitialInfo settingsOf(const CQelVornProperty& options) {
   auto& head = info.head;
   auto& tail = info.tail;
   head.always1 = 1;
-  head.handlesRetractedNotes = options.GetP6Control() == 0 && options.GetHandleEpRetractNotes() != 0;
   for (std::size_t i = 0; i < kCassettes; ++i) {
     const auto name = formatted("Cassette%c", static_cast<char>('A' + i));
     head.cassetteLimits[i] = {options.GetMaxValue(name), options.GetMinValue(name)};
@@ -132,10 +131,6 @@ int ControlCommands::setInitialInfo(const InitialInfo& info) {
   }
   host_.options.SetInitialInfoRequired(false);
   return 0;
-}
-
-int ControlCommands::resetUnits(std::uint16_t units, std::uint16_t cashIn) {
-  return runner_.run(commands::kResetUnits, {.units = units | 0xC0, .cashIn = cashIn}).code;
 }
 
 int ControlCommands::initialise(InitialiseKind kind, bool toStacker) {

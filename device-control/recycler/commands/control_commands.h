@@ -20,8 +20,6 @@ class ControlCommands {
   // failure of the read is told.
   int renewInitialInfo();
   bool hasTakenInitialInfo() const { return infoTaken_; }  // false after a failed set
-  // `units`: whose counts begin at zero, `cashIn`: whose cash-in counters.
-  int resetUnits(std::uint16_t units, std::uint16_t cashIn);
 
   enum class InitialiseKind : Byte { Full = 2, Normal = 3 };
   // A full one brings all notes on their way into the slot. A normal one clears the path: with `toStacker` into the

@@ -19,10 +19,37 @@ void addCurrency(Currency& currency, const LCUINFO& unit) {
     currency = "   ";
 }
 
+// A test into the escrow counts only after a plain success, and never more than was asked for.
+NoteCounts deliveredBy(const DispenseOrder& order, const Answer& answer) {
+  NoteCounts notes{};
+  const auto reply = answer.reply();
+  for (std::size_t i = 0; i < kCassettes; ++i) {
+    if (!order.toEscrow)
+      notes[i] = reply.delivered().total(i);
+    else if (answer.response.result == kResultSuccess)
+      notes[i] = std::min<std::uint32_t>(reply.moved(7).total(i), order.notes[i]);
+  }
+  return notes;
+}
+
 }  // namespace
 
+bool isSendable(const NoteCounts& notes, std::string_view tag) {
+  const bool fits = std::all_of(notes.begin(), notes.begin() + kCassettes, [](auto count) { return count <= 0xFFFF; });
+  if (fits)
+    TraceAlways(tag, "### Req:A[%d] B[%d] C[%d] D[%d] E[%d]", notes[0], notes[1], notes[2], notes[3], notes[4]);
+  else
+    TraceError(tag, "Total count mismatch");
+  return fits;
+}
+
+void tracePicked(const OperationReply& reply, std::string_view tag) {
+  TraceAlways(tag, "#SeperateCount=A[%d] B[%d] C[%d] D[%d] E[%d]", reply.picked(0), reply.picked(1), reply.picked(2),
+              reply.picked(3), reply.picked(4));
+}
+
 DispenseCommands::DispenseCommands(const Context& context, const InfoFiles& files)
-    : host_(context.host), runner_(context.runner), units_(context.units), files_(files) {}
+    : host_(context.host), runner_(context.runner), units_(context.units), rotation_(context.rotation), files_(files) {}
 
 int DispenseCommands::readyDispense() {
   const ReadyDispenseBody body{.motion = runner_.motion(),
@@ -42,28 +69,18 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
     outcome.code = xfs::kInternalError;
     return outcome;
   }
-  if (!fits(order)) {
-    TraceError(kTag, "Total count mismatch");
+  if (!isSendable(order.notes, kTag)) {
     outcome.code = xfs::kSoftwareError;
     return outcome;
   }
 
-  const auto& notes = order.notes;
-  TraceAlways(kTag, "### Req:A[%d] B[%d] C[%d] D[%d] E[%d]", notes[0], notes[1], notes[2], notes[3], notes[4]);
-
-  DispenseBody body{.motion = runner_.motion()};
-  body.invalidNoteArea = static_cast<Byte>(host_.options.GetSysConfigValue("InvalidNoteArea", 0));
-  body.byUnit = order.byUnit;
-  std::copy_n(notes.begin(), kCassettes, body.notes.begin());
-  body.notesAgain = body.notes;
-  body.makesReady = !(host_.options.GetSeperateDispenseReady() && order.prepared);
-  body.continuation = order.continuation ? DispenseBody::kNextBundle : 0;
-  const auto answer = runner_.run(commands::kDispense, body);
+  const auto answer = send(order);
   outcome.code = answer.code;
   if (!answer.arrived) return outcome;
 
   const auto reply = answer.reply();
   const auto words = runner_.lastWords();
+  outcome.fromCassettes = deliveredBy(order, answer);
   book(reply, answer.code != 0, outcome);
   files_.addRejects(readNotes(reply, kTag).seen(), reply.rejectStatistics());
   report(order, reply, outcome.fromCassettes);
@@ -72,6 +89,8 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
     return outcome;
   }
 
+  rotate(order, reply);
+  if (order.toEscrow) return outcome;  // rejected notes wait for the retract
   const int judged = order.checksAmount ? judgeAmount(order, outcome.fromCassettes) : 0;
   if (judged == xfs::kHardwareError) {
     outcome.code = judged;
@@ -90,10 +109,30 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
   return outcome;
 }
 
-// The request has 16 bits for each cassette.
-bool DispenseCommands::fits(const DispenseOrder& order) const {
-  return std::all_of(order.notes.begin(), order.notes.begin() + kCassettes,
-                     [](std::uint32_t notes) { return notes <= 0xFFFF; });
+DispenseBody DispenseCommands::bodyOf(const DispenseOrder& order) const {
+  return {.motion = runner_.motion(),
+          .invalidNoteArea = static_cast<Byte>(host_.options.GetSysConfigValue("InvalidNoteArea", 0)),
+          .byUnit = order.byUnit,
+          .requested = RequestedNotes::of(order.notes),
+          .makesReady = !(host_.options.GetSeperateDispenseReady() && order.prepared),
+          .continuation = order.continuation ? DispenseBody::kNextBundle : Byte{0}};
+}
+
+Answer DispenseCommands::send(const DispenseOrder& order) {
+  if (!order.toEscrow) return runner_.run(commands::kDispense, bodyOf(order));
+  auto answer = runner_.run(commands::kTestCash, {.motion = runner_.motion(),
+                                                  .requested = RequestedNotes::of(order.notes),
+                                                  .option = AccountBody::kTest,
+                                                  .secondOption = AccountBody::kTest});
+  if (!answer.arrived) runner_.assumeNotesInEscrow();  // it may have run
+  return answer;
+}
+
+void DispenseCommands::rotate(const DispenseOrder& order, const OperationReply& reply) {
+  if (!rotation_.isForDispenses()) return;
+  auto priorities = rotation_.priorities();
+  followDispense(units_.table(), order.notes, reply, priorities);
+  rotation_.UpdateCstPriority(priorities);
 }
 
 bool DispenseCommands::beginPresenting() {
@@ -115,9 +154,7 @@ void DispenseCommands::withdrawPresented(const DispenseOrder& order, const Deliv
 }
 
 void DispenseCommands::book(const OperationReply& reply, bool error, DispenseOutcome& outcome) {
-  const auto delivered = reply.delivered();
-  for (std::size_t i = 0; i < kCassettes; ++i) outcome.fromCassettes[i] = delivered.total(i);
-  units_.book(reply, [&](OPERATIONINFO& record) {
+  units_.book(reply, {}, [&](OPERATIONINFO& record) {
     addPresented(record, outcome.fromCassettes, error, outcome.delivered);
     if (error && host_.options.IsCUInopIfDispensedMaxRJ()) takeOutOfService(record, reply, outcome.fromCassettes);
   });
@@ -168,14 +205,10 @@ void DispenseCommands::report(const DispenseOrder& order, const OperationReply& 
   }
   values.emplace_back("LastDispNotes", last);
   Qel_SetRegStringValues(keys::kVorn, values);
-  TraceAlways(kTag, "#SeperateCount=A[%d] B[%d] C[%d] D[%d] E[%d]", picked[0], picked[1], picked[2], picked[3],
-              picked[4]);
-  for (std::size_t list = 0; list < 6; ++list) {
-    std::vector<std::uint16_t> row;
-    for (std::size_t i = 0; i < reply.codes(); ++i)
-      row.push_back(static_cast<std::uint16_t>(reply.delivered().count(list, i)));
-    TraceUShortArray(kTag, formatted("%d: #UserCount:", list + 1), row);
-  }
+  tracePicked(reply, kTag);
+  const auto block = order.toEscrow ? reply.moved(7) : reply.delivered();
+  for (std::size_t list = 0; list <= kRejectUnit; ++list)
+    TraceUShortArray(kTag, formatted("%d: #UserCount:", list + 1), block.row(list));
   files_.addPicked(units_.table(), picked);
 }
 
@@ -211,10 +244,11 @@ NotePass DispenseCommands::readNotes(const OperationReply& reply, std::string_vi
   return passNotes(reply, units_.record().access()->noteTypes, tag);
 }
 
-// To the device's own reject unit.
 int DispenseCommands::dispenseReject() {
-  units_.setRetractArea(0);
-  const auto answer = runner_.run(commands::kDispenseReject, {.motion = runner_.motion()});
+  auto row = commands::kDispenseReject;
+  row.movement = units_.movementTo(kAreaReject, Movement::Purpose::Reject);
+  if (row.movement.area == kAreaReject) row.movement.area = 0;  // the device's own reject unit needs no name
+  const auto answer = runner_.run(row, {.motion = runner_.motion(), .area = row.movement.area});
   if (answer.arrived) readNotes(answer.reply(), "CMarsk::_DispenseReject");
   return answer.code;
 }

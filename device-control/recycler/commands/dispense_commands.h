@@ -12,6 +12,7 @@ struct DispenseOrder {
   bool checksAmount = true;   // false: a test
   bool continuation = false;  // the presented cash adds up
   bool prepared = false;      // the device has been made ready before
+  bool toEscrow = false;      // a test whose notes don't go on to the slot
 };
 struct DispenseOutcome {
   int code = 0;
@@ -20,6 +21,10 @@ struct DispenseOutcome {
   bool leftByError = false;           // notes wait in the device for a reject
   bool isShort = false;               // all went well, but too few notes lie in the stacker
 };
+
+// A request has 16 bits for each cassette. One that needs more is traced.
+bool isSendable(const NoteCounts& notes, std::string_view tag);
+void tracePicked(const OperationReply& reply, std::string_view tag);
 
 class DispenseCommands {
  public:
@@ -32,18 +37,23 @@ class DispenseCommands {
   void withdrawPresented(const DispenseOrder& order, const Delivered& delivered);  // those notes were taken back
   int present(Byte option);
 
+  // For the other commands that take notes out of the cassettes.
+  DispenseBody bodyOf(const DispenseOrder& order) const;
+  bool beginPresenting();  // false: the record can't be written
+  NotePass readNotes(const OperationReply& reply, std::string_view tag) const;
+
  private:
-  bool fits(const DispenseOrder& order) const;
-  bool beginPresenting();
+  Answer send(const DispenseOrder& order);
   void book(const OperationReply& reply, bool error, DispenseOutcome& outcome);
   void addPresented(OPERATIONINFO& record, const InfoFiles::Counts& notes, bool error, Delivered& delivered) const;
   void takeOutOfService(OPERATIONINFO& record, const OperationReply& reply, const InfoFiles::Counts& delivered) const;
   void report(const DispenseOrder& order, const OperationReply& reply, const InfoFiles::Counts& delivered) const;
+  void rotate(const DispenseOrder& order, const OperationReply& reply);
   int judgeAmount(const DispenseOrder& order, const InfoFiles::Counts& delivered);
-  NotePass readNotes(const OperationReply& reply, std::string_view tag) const;
 
   Host& host_;
   CommandRunner& runner_;
   CashUnits& units_;
+  Rotation& rotation_;
   const InfoFiles& files_;
 };

@@ -1,6 +1,5 @@
 #include "device-control/recycler/commands/retract_commands.h"
 
-#include "device-control/recycler/rules/retract_plan.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
@@ -46,17 +45,19 @@ bool RetractCommands::stopAtUnknown(const NotePass& pass) {
   return true;
 }
 
-int RetractCommands::retract(std::uint32_t area, bool toStacker) {
+int RetractCommands::retract(std::uint32_t meant, bool toStacker) {
+  auto row = commands::kRetract;
+  row.movement = units_.movementTo(meant, toStacker ? Movement::Purpose::Reject : Movement::Purpose::Retract);
+  const auto area = row.movement.area;
+
   // With this bit in their position, counterfeits go where the other notes of a retract go.
   constexpr std::uint32_t kLevel2GoesAlong = 0x10000;
   const auto position = options_.GetP6Level2StackPosition();
   const bool stacksLevel2 = position & kLevel2GoesAlong && (area == kAreaReject || area == kAreaRetract);
   if (stacksLevel2) stackLevel2(area, area, 0);
 
-  units_.setRetractArea(area);
-  auto row = commands::kRetract;
   if (area == kAreaCassettes) row.kind = CountKind::Ready;
-  const bool merged = mergesRetracts(UnitMapping(options_.GetConvPCU2LCU()).mode);
+  const bool merged = mergesRetracts(units_.roles().mode());
   const RetractBody body{.motion = runner_.motion(),
                          .area = area,
                          .storeType = static_cast<Byte>(options_.GetSysConfigValue("RetractStoreType", 0)),

@@ -13,7 +13,8 @@ class RetractCommands {
   // More may remain: ReplyWords::moreInSlot. `stopsAtUnknown`: in a retract or reset of the terminal a note without a
   // type is a failure, and stops the device.
   int retractFromSlot(bool firstAttempt, bool stopsAtUnknown);
-  int retract(std::uint32_t area, bool toStacker);
+  // The unit mode may send the notes to another area than the one that is meant. `toStacker`: they are rejects.
+  int retract(std::uint32_t meant, bool toStacker);
 
  private:
   NotePass readNotes(const OperationReply& reply, std::string_view tag) const;

@@ -1,6 +1,7 @@
 #include "device-control/recycler/commands/system_info.h"
 
 #include "device-control/recycler/data/record_trace.h"
+#include "device-control/recycler/units/cassette_ids.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/vorn_trace.h"
@@ -50,6 +51,11 @@ bool sameNotes(const NoteTypes& before, const NoteTypes& now) {
   return same;
 }
 
+const char* unitTypeName(const DeviceFacts::Facts& facts) {
+  if (facts.cassettes < kCassettes) return facts.cassettes == 3 ? "Carvex" : "Dobrin";
+  return facts.lacksRejectUnit ? "Fennick" : "Marsk";
+}
+
 const char* nameOf(SecureChannel channel) {
   constexpr const char* kNames[] = {"OLD", "NEW", "NONE"};
   return kNames[static_cast<int>(channel)];
@@ -63,6 +69,7 @@ SystemInfo::SystemInfo(const Context& context, CQelDevCommWrapper& link)
       link_(link),
       device_(context.facts),
       units_(context.units),
+      eeprom_(context),
       currencies_(currenciesFrom(bcConfigText("Currency"))),
       rejectNotes_(rejectNotesFrom(bcConfigText("RejectNotes"))) {}
 
@@ -130,7 +137,7 @@ int SystemInfo::negotiate() {
   return 0;
 }
 
-int SystemInfo::read() {
+int SystemInfo::read(Occasion occasion) {
   bool signedCounts;
   const auto answer = runner_.run(commands::kSystemInfo, request(signedCounts));
   if (!answer.arrived) return answer.code;
@@ -140,9 +147,32 @@ int SystemInfo::read() {
   if (answer.code != 0) return answer.code;
   storeDatabases(system);
   adjustMapping(system);
-  followUnits(system);
-  host_.extraValues.publish(xfs::kCimCapabilities, "UNIT_TYPE_NAME", "Marsk");
+  followUnits(withCassetteIds(system), occasion);
+  checkCassetteIds();
+  if (occasion != Occasion::TestMode) units_.checkStandInSerialNumber();
+  host_.extraValues.publish(xfs::kCimCapabilities, "UNIT_TYPE_NAME", unitTypeName(device_.get()));
   return 0;
+}
+
+// With dwForceWriteCstID a cassette without a letter gets that of its place, and the device is asked again.
+SystemReply SystemInfo::withCassetteIds(const SystemReply& system) {
+  if (!host_.options.IsForceWriteCstID() || !device_.isAtLeast("011112")) return system;
+  const auto blank = cassettesWithoutLetter(system);
+  if (blank.none() || eeprom_.UpdateEPRom(blank) != 0) return system;
+  bool signedCounts;
+  const auto answer = runner_.run(commands::kSystemInfo, request(signedCounts));
+  const SystemReply again(answer.response.data);
+  return answer.code == 0 && !again.mainVersion.empty() ? again : system;
+}
+
+void SystemInfo::checkCassetteIds() {
+  const bool hadError = units_.hasCassetteIdError();
+  if (!units_.checkCassetteIds()) {
+    runner_.addStatusFlags(kCassetteIdFlag);
+    reportCassetteIdError(host_.errors, link_.GetErrorCode());
+  } else if (hadError) {
+    runner_.clearStatusFlags(kCassetteIdFlag);
+  }
 }
 
 // False, and nothing learnt: an error without a word about the device. Later answers would be read in its form.
@@ -162,7 +192,10 @@ bool SystemInfo::learn(const SystemReply& system, bool signedCounts) {
                .extendedClose = system.extendedClose,
                .checksShutterForCount = system.checksShutterForCount,
                .billCheckerType = static_cast<Byte>(system.dipSwitches[1] & 1),
-               .cassettes = system.cassettesFitted()});
+               .cassettes = system.cassettesFitted(),
+               .lacksRejectUnit = system.lacksRejectUnit() && isVersionAtLeast(system.mainVersion, "011014"),
+               .setsCountsByNoteId = system.setsCountsByNoteId,
+               .testsToEscrow = system.testsToTransport});
   return true;
 }
 
@@ -208,7 +241,7 @@ void SystemInfo::adjustMapping(const SystemReply& system) const {
   if (!device_.isAtLeast("011014")) {
     mapping &= ~0x10C00u;
     TraceAlways(kTag, "### [Fennick->Marsk] Not Support RJC Disable Mode PCU2LCU(0x%x => 0x%x)", before, mapping);
-  } else if ((system.dipSwitches[0] & 0x1D) == 0x18 && !(mapping & 0x10000)) {
+  } else if (system.lacksRejectUnit() && !(mapping & 0x10000)) {
     mapping |= 0x800;  // the switches turn the reject unit off
     if (mapping != before)
       TraceAlways(kTag, "### [Marsk->Fennick] Support RJC Disable Mode PCU2LCU(0x%x => 0x%x)", before, mapping);
@@ -235,7 +268,7 @@ NoteTypes SystemInfo::noteTypesOf(const SystemReply& system) const {
   return types;
 }
 
-void SystemInfo::followUnits(const SystemReply& system) {
+void SystemInfo::followUnits(const SystemReply& system, Occasion occasion) {
   auto types = noteTypesOf(system);
   NOTETYPEINFO unknownNotes;
   const auto& invalid = host_.options.GetInvalidCurrency();
@@ -253,8 +286,10 @@ void SystemInfo::followUnits(const SystemReply& system) {
   TraceNoteTypeList(kTag, "#RealNotes:", record->noteTypes);
 
   const auto typeBefore = static_cast<std::uint32_t>(record->deviceType);
-  const std::uint32_t type =
-      (typeBefore & ~3u) | (system.mainBoard >= "11011006" ? 1u : 0u) | (system.dipSwitches[1] & 1u) << 1;
+  const auto toCashIn = static_cast<RejectsToCashIn>(host_.options.GetRjToCashInIfBinFull());
+  const std::uint32_t type = (system.mainBoard >= "11011006" ? 1u : 0u) | (system.dipSwitches[1] & 1u) << 1 |
+                             (toCashIn == RejectsToCashIn::Always ? kAlwaysRejectsToCashIn : 0) |
+                             (toCashIn == RejectsToCashIn::WhenFull ? kRejectsToCashInWhenFull : 0);
   record->deviceType = type;
   TraceAlways(kTag, "## Device Type %X", type);
 
@@ -263,43 +298,29 @@ void SystemInfo::followUnits(const SystemReply& system) {
     record->cimUnits = record->cdmUnits = {};
     resetRequested_ = newRecord_ && !host_.options.GetDisableClearAllCount();
     units_.build(*record, system, currencies_.size());
-  } else if (type != typeBefore || !isConfigured(*record, typesBefore)) {
-    rebuild(*record, system);
+  } else if (type != typeBefore || !isConfigured(*record, system, typesBefore)) {
+    TraceAlways(kTag, "## Change configuration ##");
+    otherCurrencies_ = false;
+    units_.rebuild(*record, system, currencies_.size());
+  } else if (occasion == Occasion::TestMode) {
+    units_.build(*record, system, currencies_.size());
   } else if (otherNotes) {
     TraceAlways(kTag, "## Changed Bank Note Type ##");
     record->cimUnits = record->cdmUnits = {};
     units_.build(*record, system, currencies_.size());
   } else {
-    units_.refresh(*record, system, currencies_.size());
+    units_.refresh(*record, system, currencies_.size(), occasion == Occasion::ChangedUnits);
   }
   record.commit();
 }
 
-bool SystemInfo::isConfigured(const OPERATIONINFO& record, std::size_t noteTypesBefore) const {
+bool SystemInfo::isConfigured(const OPERATIONINFO& record, const SystemReply& system,
+                              std::size_t noteTypesBefore) const {
   const auto& options = host_.options;
   return record.recycleMode == options.GetRecycleMode() && record.unitMapping == options.GetConvPCU2LCU() &&
          record.p6Control == options.GetP6Control() &&
          record.currencies == static_cast<std::int64_t>(currencies_.size()) &&
          record.serviceVersion == (options.GetServiceVersion() & 0xFF) &&
-         (noteTypesBefore == 0 || noteTypesBefore == record.noteTypes.size()) && !otherCurrencies_;
-}
-
-// Other options need other tables. The device gives the contents again; what it doesn't keep moves over.
-void SystemInfo::rebuild(OPERATIONINFO& record, const SystemReply& system) {
-  TraceAlways(kTag, "## Change configuration ##");
-  otherCurrencies_ = false;
-  auto before = record.physicalUnits;
-  // From now on the list of the retract unit names forgeries, too.
-  if (record.p6Control != 0 && host_.options.GetP6Control() == 0)
-    before[kRetractUnit].noteNumbers.merge(before[kForgeryUnit].noteNumbers);
-  record.physicalUnits = {};
-  record.cimUnits = record.cdmUnits = {};
-  for (auto i = kRejectUnit; i < kUnits; ++i) {
-    auto& unit = record.physicalUnits[i];
-    unit.ulCashInCount = before[i].ulCashInCount;
-    unit.ulCount = before[i].ulCount;
-    unit.noteNumbers = before[i].noteNumbers;
-    TraceAlways(kTag, "--->index(%d) ulCashInCount=[%d]", i, unit.ulCashInCount);
-  }
-  units_.build(record, system, currencies_.size());
+         (noteTypesBefore == 0 || noteTypesBefore == record.noteTypes.size()) && !otherCurrencies_ &&
+         UnitBuilder::sharesCassetteE(options, system) == (UnitRoles(record).mode() == UnitMode::CassetteEForRejects);
 }

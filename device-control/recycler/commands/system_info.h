@@ -4,8 +4,16 @@
 #include <atomic>
 #include <utility>
 
+#include "device-control/recycler/commands/eeprom.h"
 #include "device-control/recycler/link/context.h"
 #include "device-control/recycler/rules/configured_lists.h"
+
+// Why the units are read.
+enum class Occasion {
+  Usual,
+  ChangedUnits,  // an operator has had the cassettes in hand
+  TestMode,      // the tables are built again
+};
 
 class SystemInfo {
  public:
@@ -14,8 +22,9 @@ class SystemInfo {
   // Once the record is loaded. `newRecord`: the device's counters start at zero, too.
   void begin(bool newRecord);
 
-  int negotiate();  // which secure channel the device speaks; asks it once
-  int read();       // 0 or an XFS code
+  int negotiate();                                // which secure channel the device speaks; asks it once
+  int read(Occasion occasion = Occasion::Usual);  // 0 or an XFS code
+  void checkCassetteIds();
   // The device has lost its state, as after a power cut.
   bool needsInitialise() const { return needsInitialise_; }
   bool takeResetRequest() { return std::exchange(resetRequested_, false); }
@@ -28,15 +37,16 @@ class SystemInfo {
   void storeDatabases(const SystemReply& system) const;
   void adjustMapping(const SystemReply& system) const;
   NoteTypes noteTypesOf(const SystemReply& system) const;
-  void followUnits(const SystemReply& system);
-  void rebuild(OPERATIONINFO& record, const SystemReply& system);
-  bool isConfigured(const OPERATIONINFO& record, std::size_t noteTypesBefore) const;
+  SystemReply withCassetteIds(const SystemReply& system);
+  void followUnits(const SystemReply& system, Occasion occasion);
+  bool isConfigured(const OPERATIONINFO& record, const SystemReply& system, std::size_t noteTypesBefore) const;
 
   Host& host_;
   CommandRunner& runner_;
   CQelDevCommWrapper& link_;
   DeviceFacts& device_;
   CashUnits& units_;
+  Eeprom eeprom_;
   const std::vector<Currency> currencies_;
   const std::vector<DeviceNote> rejectNotes_;
 

@@ -10,6 +10,15 @@ constexpr std::uint32_t kAreaReject = areaOf(kRejectUnit), kAreaRetract = areaOf
 constexpr std::uint32_t kAreaCassettes = 0x10000;  // each note into a cassette that takes it
 static_assert(kAreaReject == 0x200 && kAreaRetract == 0x400 && kAreaForgery == 0x800);
 
+// Where a command puts notes, and why: its reply is booked by that.
+struct Movement {
+  enum class Purpose { None, Reject, Retract, Deposit };
+
+  Purpose purpose = Purpose::None;
+  std::uint32_t area = 0;        // as the device is told
+  std::uint32_t stoodInFor = 0;  // the area that was meant, when a cassette stands in for it
+};
+
 // Which units a report of being inoperative counts for, by the command that brought it.
 enum class CountKind {
   None,

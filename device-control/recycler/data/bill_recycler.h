@@ -17,6 +17,13 @@
 
 enum class Service { Cim, Cdm };  // cash-in service, dispenser
 
+inline LogicalUnits& tableOf(Service service, OPERATIONINFO& record) {
+  return service == Service::Cdm ? record.cdmUnits : record.cimUnits;
+}
+inline const LogicalUnits& tableOf(Service service, const OPERATIONINFO& record) {
+  return service == Service::Cdm ? record.cdmUnits : record.cimUnits;
+}
+
 enum class Shutter { Inner, Outer, Both };
 
 // The numbers of all states are the XFS status codes that the front passes on.
@@ -204,8 +211,9 @@ class IBillRecycler {
   virtual int Calibrate(std::uint16_t step) = 0;
   // With target 0 the notes that it finds go into the slot, else where the request says.
   virtual int Reset(std::uint8_t mode, std::uint16_t targetUnit, const RetractRequest& request) = 0;
-  // `reported` runs over the physical units of all logical units of the dispenser, as far as it reaches.
-  virtual int TestCashUnit(const RetractRequest& request, std::span<bool> reported, bool& completed) = 0;
+  // `tested` runs over the physical units of all logical units of the dispenser, as far as it reaches. A cassette whose
+  // flag is set is left out; one that can't give a note gets it.
+  virtual int TestCashUnit(const RetractRequest& request, std::span<bool> tested, bool& completed) = 0;
   virtual int StartExchange(std::span<const std::uint16_t> unitNumbers) = 0;
   virtual int EndExchange(Service service, const LogicalUnits& units) = 0;
 
@@ -234,7 +242,7 @@ class IBillRecycler {
   virtual int PrepareDispense() = 0;
   virtual int Ready() = 0;
   virtual int ReadyDirect(std::uint8_t option) = 0;
-  // `requested` keeps what no unit could give.
+  // `requested` keeps what no unit could give; `taken` and `notes` add up over calls.
   virtual int Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes& notes, bool continuation) = 0;
 
   virtual void SetCashInStatus(CashInState status, int command) = 0;

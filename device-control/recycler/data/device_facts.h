@@ -20,6 +20,8 @@ class DeviceFacts {
     bool checksShutterForCount = false;
     Byte billCheckerType = 0;
     std::size_t cassettes = kCassettes;
+    bool lacksRejectUnit = false;  // by its switches
+    bool setsCountsByNoteId = false, testsToEscrow = false;
   };
 
   Facts get() const;

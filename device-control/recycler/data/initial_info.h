@@ -76,5 +76,8 @@ struct InitialInfo {
   bool sameAs(const InitialInfo& other, int codes) const;
 };
 
-// Both bits of a cassette in `inhibited`; none for the other units.
-constexpr int inhibitBits(std::size_t unit) { return unit < kCassettes ? 0x3 << (2 * unit) : 0; }
+// The bits of a cassette in `inhibited`.
+constexpr int depositBit(std::size_t cassette) { return 0x1 << (2 * cassette); }
+constexpr int dispenseBit(std::size_t cassette) { return 0x2 << (2 * cassette); }
+// Both bits of a cassette; none for the other units.
+constexpr int inhibitBits(std::size_t unit) { return unit < kCassettes ? depositBit(unit) | dispenseBit(unit) : 0; }

@@ -8,6 +8,22 @@ NoteNumber* NOTENUMBERLIST::find(int noteId) {
 }
 const NoteNumber* NOTENUMBERLIST::find(int noteId) const { return const_cast<NOTENUMBERLIST*>(this)->find(noteId); }
 
+std::int64_t NOTENUMBERLIST::countOf(int noteId) const {
+  const auto* note = find(noteId);
+  return note ? counted(note->ulCount) : 0;
+}
+
+void NOTENUMBERLIST::add(int noteId, std::int64_t notes) {
+  if (auto* note = find(noteId))
+    note->ulCount += notes;
+  else if (notes != 0)
+    append({noteId, notes, 0});
+}
+
+void NOTENUMBERLIST::clearCounts() {
+  for (auto& note : *this) note.ulCount = 0;
+}
+
 std::int64_t NOTENUMBERLIST::total() const {
   std::int64_t sum = 0;
   for (const auto& note : *this) sum += counted(note.ulCount);

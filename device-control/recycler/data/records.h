@@ -76,8 +76,11 @@ struct NoteNumber {
 struct NOTENUMBERLIST : Table<NoteNumber, 260> {  // its count is usNumOfNoteNumbers
   NoteNumber* find(int noteId);
   const NoteNumber* find(int noteId) const;
+  std::int64_t countOf(int noteId) const;
   std::int64_t total() const;
-  void merge(const NOTENUMBERLIST& other);  // adds the counts of equal note IDs and appends the others
+  void add(int noteId, std::int64_t notes);  // appends a note ID that it doesn't have, unless `notes` is 0
+  void clearCounts();                        // the note IDs stay
+  void merge(const NOTENUMBERLIST& other);   // adds the counts of equal note IDs and appends the others
 };
 
 // Values of usPStatus and usStatus. Rules rely on the order: up to kUnitEmpty a unit is in its place and works.
@@ -232,6 +235,9 @@ enum CashInState {
   kCashInUnknown = 4,
   kCashInReset = 5,
 };
+
+// Bits of deviceType.
+constexpr std::uint32_t kAlwaysRejectsToCashIn = 0x4, kRejectsToCashInWhenFull = 0x8;
 
 struct OPERATIONINFO {
   U32 size;

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <span>
+#include <vector>
 
 #include "device-control/recycler/data/records.h"
 
@@ -21,6 +22,7 @@ struct SensorRecord : Bytes<32> {
   bool notesInEscrow() const { return any(1, 0x13); }
   bool innerShutterOpen() const { return any(26, 0x40); }
   bool outOfPosition() const { return any(8, 0x30) || any(24, 0x60); }
+  bool notesInCassette(std::size_t cassette) const { return any(9 + 2 * cassette, 0x1F); }
   bool cassetteMissing(std::size_t cassette) const { return any(20, 1 << cassette); }
 };
 
@@ -37,6 +39,8 @@ class CountBlock {
   CountBlock(std::span<const Byte> bytes, ReplyForm form) : bytes_(bytes), form_(form) {}
   int count(std::size_t list, std::size_t place) const { return at(list * form_.codes + place); }
   int total(std::size_t list) const;
+  int totalOfLists() const;
+  std::vector<std::uint16_t> row(std::size_t list) const;
   int level3() const { return at(6 * form_.codes); }  // suspect notes
   int level2() const { return at(6 * form_.codes + 1); }
   int unknown() const { return at(6 * form_.codes + 2); }  // notes without a code
@@ -76,8 +80,11 @@ class OperationReply {
   std::size_t codesInList(std::size_t list) const;
   NoteCode code(std::size_t list, std::size_t place) const { return field<NoteCode>(listAt(list) + 1 + 3 * place); }
 
+  std::size_t countsAt() const { return listAt(6); }  // some commands answer only from there on
+  int pickedFromSlot() const { return static_cast<int>(numberAt(bytes_, countsAt(), 2)); }
+  int pickedFromEscrow() const { return static_cast<int>(numberAt(bytes_, countsAt() + 2, 2)); }
   int picked(std::size_t cassette) const {
-    return static_cast<int>(numberAt(bytes_, listAt(6) + 12 + 2 * cassette, 2));
+    return static_cast<int>(numberAt(bytes_, countsAt() + 12 + 2 * cassette, 2));
   }
   // Notes that this operation has moved: 0 to 4 into the cassettes, 6 to the slot, 7 to the escrow.
   CountBlock moved(std::size_t place) const { return {block(place), {form_.codes, false}}; }
@@ -103,7 +110,7 @@ class OperationReply {
     return bytes_.subspan(place, std::min(size, bytes_.size() - place));
   }
   std::size_t listAt(std::size_t list) const { return 2699 + list * (1 + 3 * form_.codes); }
-  std::size_t blockAt(std::size_t place) const { return listAt(6) + 32 + place * (12 * form_.codes + 6); }
+  std::size_t blockAt(std::size_t place) const { return countsAt() + 32 + place * (12 * form_.codes + 6); }
   std::size_t countersAt(std::size_t cassette) const { return blockAt(19) + 6 + 20 * cassette; }
   std::span<const Byte> block(std::size_t place) const { return part(blockAt(place), bytes_.size()); }
 

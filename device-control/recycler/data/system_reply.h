@@ -15,6 +15,7 @@ struct CassetteBlock {
   char idLetter = 0;
   std::vector<NoteCode> codes;  // up to the first empty one
 
+  bool hasLetter() const { return idLetter >= 'A' && idLetter <= 'Z'; }
   Text<6> type() const;  // CstType: the five switches as digits, recycling first
 };
 
@@ -41,6 +42,7 @@ struct SystemReply {
   std::array<CassetteBlock, kCassettes> cassettes;
   Bytes<4> dipSwitches;
   std::size_t cassettesFitted() const;  // from A on: 3, 4 or 5
+  bool lacksRejectUnit() const { return (dipSwitches[0] & 0x1D) == 0x18; }
   Bytes<4> resetInformation;
   SensorRecord sensors;
   std::vector<NoteDatabase> databases;

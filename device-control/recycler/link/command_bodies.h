@@ -3,7 +3,8 @@
 // sender names only those that it sets.
 #pragma once
 
-#include "device-control/recycler/data/records.h"
+#include "device-control/recycler/data/bill_recycler.h"
+#include "device-control/recycler/data/reply_view.h"
 
 // How the device moves notes: the first fields of most commands.
 struct Motion {
@@ -39,12 +40,6 @@ struct GetInitialInfoBody {
 
 struct SetInitialInfoBody {  // the configuration follows as a list, and 8 zeros end it
   Byte always1{};
-};
-
-struct ResetUnitsBody {
-  U16 units{};   // whose counts begin at zero
-  U16 cashIn{};  // whose cash-in counters
-  Bytes<8> unused8{};
 };
 
 struct AdjustSensorBody {
@@ -106,6 +101,57 @@ struct CloseShutterBody {
   Bytes<2> unused16{};
 };
 
+// Units.
+
+struct ResetUnitsBody {
+  U16 units{};   // whose counts begin at zero
+  U16 cashIn{};  // whose cash-in counters
+  Bytes<8> unused8{};
+};
+
+struct CodeCount {
+  NoteCode code{};
+  U16 notes{};
+};
+
+// The places of the counters are inferred: from the size of this record as the service tool has it, and from their
+// order in every answer.
+struct SetCountsBody {
+  Byte boxes{};  // a bit for each cassette and for the reject unit
+  std::array<CodeCount, kUnits> counts{};
+  Bytes<3> unused45{};
+  std::array<OperationReply::Counters, kCassettes> counters{};
+  Bytes<8> unused148{};
+};
+
+struct SetByNoteIdBody {  // a CodeCount for each code follows, then the unit's counters
+  Byte always32{};
+  Byte unit{};  // 1 << its place
+  Byte unused6{};
+  U16 codes{};
+};
+
+struct EepromBody {
+  struct Module {
+    Byte country{};
+    Bytes<3> unused1{};
+    Text<10> serialNumber{};
+    Bytes<14> unused14{};
+    Byte letter{};  // a cassette's ID
+  };
+
+  Byte action{};
+  Byte fields{};
+  U16 selected{};                    // modules; cassettes by their areas
+  std::array<Module, 11> modules{};  // the cassettes come first
+  Bytes<29> unused327{};
+  Byte writesLetters{};
+  Bytes<7> unused357{};
+
+  static constexpr Byte kRead = 'R', kWrite = 'W';              // actions
+  static constexpr Byte kCountry = 0x01, kSerialNumber = 0x02;  // fields
+};
+
 // Payout and retract.
 
 struct ReadyDispenseBody {
@@ -115,21 +161,45 @@ struct ReadyDispenseBody {
   Bytes<8> unused8{};
 };
 
-struct DispenseBody {
+struct RequestedNotes {
   using Notes = std::array<U16, kCassettes>;
+  static RequestedNotes of(const NoteCounts& counts) {
+    const Notes notes{counts[0], counts[1], counts[2], counts[3], counts[4]};
+    return {.notes = notes, .notesAgain = notes};
+  }
 
-  Motion motion{};
-  Byte invalidNoteArea{};
-  Byte byUnit{};
   Notes notes{};
   Bytes<54> unused18{};
   Notes notesAgain{};
-  Bytes<55> unused82{};
+  Bytes<54> unused82{};
+};
+
+struct DispenseBody {
+  Motion motion{};
+  Byte invalidNoteArea{};
+  Byte byUnit{};
+  RequestedNotes requested{};
+  Byte takesUp{};
   Byte makesReady{};  // 0: a command of its own has done that
   Byte continuation{};
-  Bytes<7> unused139{};
+  Byte unused139{};
+  Byte takesUpAgain{};
+  Bytes<5> unused141{};
 
   static constexpr Byte kNextBundle = 0x81;  // of continuation
+};
+
+struct AccountBody {
+  Motion motion{};
+  Bytes<2> unused6{};
+  RequestedNotes requested{};
+  Bytes<2> unused136{};
+  Byte option{};
+  Byte secondOption{};
+  U32 amount{};
+  Bytes<8> unused144{};
+
+  static constexpr Byte kTest = 2;  // as both options
 };
 
 struct DispenseRejectBody {

@@ -64,10 +64,18 @@ Answer CommandRunner::send(const CommandRow& row, std::span<const Byte> data, bo
 void CommandRunner::take(const CommandRow& row, const Answer& answer) {
   const auto reply = answer.reply();
   noteWords(reply);
-  units_.noteReport(reply, row.kind);
+  auto movement = row.movement;
+  if (row.kind == CountKind::Store) movement.purpose = Movement::Purpose::Deposit;
+  units_.noteReport(reply, row.kind, movement);
+  follow(utc_.judge(reply, row.kind));
   const bool error = answer.response.result == kResultDeviceError;
-  if (row.booking == Booking::Always || (row.booking == Booking::OnError && error)) units_.book(reply);
+  if (row.booking == Booking::Always || (row.booking == Booking::OnError && error)) units_.book(reply, movement);
   if (error) noteErrorPath(reply);
+}
+
+void CommandRunner::follow(LogicalUtc::Verdict verdict) {
+  if (verdict == true) addStatusFlags(kUtcError);
+  if (verdict == false) clearStatusFlags(kUtcError);
 }
 
 int CommandRunner::fail(const CommandRow& row, const Answer& answer, int returned) {
@@ -155,5 +163,6 @@ bool CommandRunner::poll(SensorRecord& sensors) {
   link_.ExecuteCommand(CQelDevCommWrapper::kMainUnit, command, response);
   if (!hasAnswered(response) || response.data.size() < sensors.size()) return false;  // zeros would say: all is empty
   std::copy_n(response.data.begin(), sensors.size(), sensors.begin());
+  follow(utc_.judge(sensors, statusFlags() & kUtcError));
   return true;
 }

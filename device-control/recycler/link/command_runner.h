@@ -10,6 +10,7 @@
 #include "device-control/recycler/link/command_table.h"
 #include "device-control/recycler/link/device_link.h"
 #include "device-control/recycler/units/cash_units.h"
+#include "device-control/recycler/units/logical_utc.h"
 
 struct Answer {
   int code = 0;          // 0 or an XFS code
@@ -70,6 +71,7 @@ class CommandRunner {
  private:
   Answer send(const CommandRow& row, std::span<const Byte> data, bool plainSystemInfo);
   void take(const CommandRow& row, const Answer& answer);
+  void follow(LogicalUtc::Verdict verdict);
   void noteWords(const OperationReply& reply);
   void noteErrorPath(const OperationReply& reply);
   int fail(const CommandRow& row, const Answer& answer, int returned);
@@ -78,6 +80,7 @@ class CommandRunner {
   CQelDevCommWrapper& link_;
   const DeviceFacts& device_;
   CashUnits& units_;
+  LogicalUtc utc_{host_};
 
   std::atomic<std::uint8_t> statusFlags_ = 0;
   std::atomic<bool> linkLost_ = false;

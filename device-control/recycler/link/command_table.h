@@ -31,6 +31,7 @@ struct CommandRow {
   std::size_t reply = 0;  // where the operation reply begins in the answer; 0: it has none
   CountKind kind = CountKind::None;
   Booking booking = Booking::Never;
+  Movement movement{};  // set by the sender, in its copy of the row
 };
 
 // A row with the record that is its body. One whose size isn't the record's doesn't compile.
@@ -46,7 +47,6 @@ namespace commands {
 inline constexpr RowOf<SystemInfoBody> kSystemInfo({'V', 16, "GetSysInfo", "_GetSysInfo", kAllMarks});
 inline constexpr RowOf<GetInitialInfoBody> kGetInitialInfo({'R', 9, "GetInitialInfo", "_GetInitialInfo", kLinkLost});
 inline constexpr RowOf<SetInitialInfoBody> kSetInitialInfo({'W', 1, "SetInitialInfo", "_SetInitialInfo", kAllMarks});
-inline constexpr RowOf<ResetUnitsBody> kResetUnits({'P', 12, "ResetCashUnitInfo", "_ResetCashUnitInfo", kLinkLost});
 inline constexpr RowOf<AdjustSensorBody> kAdjustSensor({'J', 10, "AdjustSensor", "_AdjustSensor", 0});
 inline constexpr RowOf<OperationLogBody> kOperationLog({'M', 12, "GetOpLog", "_GetOpLogRead", 0});
 inline constexpr RowOf<UnitTestBody> kUnitTest({'Z', 14, "UnitTest", "_UnitTest", 0});
@@ -59,6 +59,22 @@ inline constexpr RowOf<EmptyBody> kStopReady({'0', 8, "StopReady", "_StopReady",
 inline constexpr RowOf<OpenShutterBody> kOpenShutter({'E', 11, "OpenShutter", "_OpenShutter", kAllMarks, 12});
 inline constexpr RowOf<CloseShutterBody> kCloseShutter({'F', 14, "CloseShutter", "_CloseShutter",
                                                         kAllMarks | kQuietLink, 12, CountKind::None, Booking::Always});
+
+inline constexpr RowOf<ResetUnitsBody> kResetUnits({'P', 12, "ResetCashUnitInfo", "_ResetCashUnitInfo", kLinkLost});
+inline constexpr RowOf<SetCountsBody> kSetCounts({'T', 152, "SetCashUnitInfo", "_SetCashUnitInfo", kLinkLost});
+inline constexpr RowOf<SetByNoteIdBody> kSetByNoteId({'t', 5, "SetCashUnitInfobyNoteID", "_SetCashUnitInfobyNoteId",
+                                                      kLinkLost});
+inline constexpr RowOf<EmptyBody> kGetCounts({'N', 8, "GetCashUnitInfo", "_GetCashUnitCount", kLinkLost});
+inline constexpr RowOf<EepromBody> kEeprom({'U', 360, "EPROM", "_EEPROM", 0});
+
+inline constexpr RowOf<DispenseBody> kTakeUp({'7', 142, "Takeup", "_Takeup", kAllMarks, 12, CountKind::Dispense,
+                                              Booking::Always});
+inline constexpr RowOf<AccountBody> kAccountDispense({'X', 148, "Account", "_Account", kAllMarks, 12, CountKind::None,
+                                                      Booking::Always});
+inline constexpr RowOf<AccountBody> kAccountStore({'Y', 148, "Account", "_Account", kAllMarks, 12, CountKind::None,
+                                                   Booking::Always});
+// Booked by its sender, as a dispense is.
+inline constexpr RowOf<AccountBody> kTestCash({'X', 148, "Account", "_TestCash", kAllMarks, 12, CountKind::Dispense});
 
 inline constexpr RowOf<ReadyDispenseBody> kReadyDispense({'6', 12, "ReadyDispense", "_ReadyDispense",
                                                           kAllMarks | kQuietLink, 12});

@@ -4,6 +4,7 @@
 
 #include "device-control/recycler/data/operation_state.h"
 #include "device-control/recycler/link/command_runner.h"
+#include "device-control/recycler/units/rotation.h"
 
 struct Context {
   Host& host;
@@ -11,4 +12,5 @@ struct Context {
   CashUnits& units;
   CommandRunner& runner;
   OperationState& state;
+  Rotation& rotation;
 };

@@ -7,18 +7,10 @@
 
 Connection::Connection(const Context& context, CQelDevCommWrapper& link, SystemInfo& system, FittedShutter& outer,
                        Ticker& ticker)
-    : host_(context.host),
-      record_(context.units.record()),
-      link_(link),
-      system_(system),
-      outer_(outer),
-      ticker_(ticker) {}
+    : host_(context.host), units_(context.units), link_(link), system_(system), outer_(outer), ticker_(ticker) {}
 
 int Connection::connect() {
-  const auto& options = host_.options;
-  const auto loaded = record_.load({.keepsLocks = options.IsUseAppLock(),
-                                    .mapsUnitsAnew = options.IsEnableChangeCashUnitInfo(),
-                                    .rejectToCashIn = options.GetRjToCashInIfBinFull()});
+  const auto loaded = units_.load();
   if (loaded == OperationRecord::Load::kUnavailable) {
     TraceError("CMarsk::ConnectDevice", "Fail to LoadOperationInfo");
     return xfs::kInternalError;

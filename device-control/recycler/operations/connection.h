@@ -17,7 +17,7 @@ class Connection {
   bool hasResettingShutter() const;
 
   Host& host_;
-  OperationRecord& record_;
+  CashUnits& units_;
   CQelDevCommWrapper& link_;
   SystemInfo& system_;
   FittedShutter& outer_;

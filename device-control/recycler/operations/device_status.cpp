@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "device-control/recycler/units/cassette_ids.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
@@ -23,9 +24,10 @@ ShutterState DeviceStatus::innerShutter() {
 }
 
 std::string DeviceStatus::errorCode() const {
+  if (units_.hasCassetteIdError()) return std::string(kCassetteIdError);
   const auto flags = runner_.statusFlags();
   if (host_.options.GetUseLogicalUTCError() != 0) {
-    if (flags & kUtcError) return "9591200";
+    if (flags & kUtcError) return std::string(kLogicalUtcError);
   } else if (host_.options.IsHWErrorIfCSTChange() && flags & kCassettesChanged) {
     return "9510A00";
   }
@@ -41,14 +43,16 @@ DeviceStatus::Result DeviceStatus::read(DEVICESTATUS& status) {
   const std::lock_guard lock(mutex_);
   if (!outerSensors) return offline(status);
   runner_.setLinkLost(false);
+  if (device_.get().lacksRejectUnit) sensors[8] &= 0xF5;  // the two sensors of a reject unit
 
   judgeNotes(sensors, status);
   judgeShutters(sensors, *outerSensors, status);
   judgePosition(sensors, status);
   units_.updateStatus(sensors);
+  if (isUnitMissing()) state_.recovery &= ~(OperationState::kConfigured | OperationState::kUnitsMatch);
   const auto abnormal = abnormalMode(sensors);
   units_.record().access()->abnormalMode = abnormal;
-  if (runner_.statusFlags() != 0 || abnormal != 0) status.device = kDeviceError;
+  if (runner_.statusFlags() != 0 || abnormal != 0 || units_.hasCassetteIdError()) status.device = kDeviceError;
 
   auto result = kWorks;
   if (!sensors.notesInEscrow()) {
@@ -59,6 +63,13 @@ DeviceStatus::Result DeviceStatus::read(DEVICESTATUS& status) {
   }
   polls_.status = status;
   return result;
+}
+
+// Another one may come back in its place: the next exchange must read the units again.
+bool DeviceStatus::isUnitMissing() const {
+  const auto record = units_.record().access();
+  return std::any_of(record->physicalUnits.begin(), record->physicalUnits.end(),
+                     [](const PCUINFO& unit) { return unit.fwType != kNotFitted && unit.usPStatus == kUnitMissing; });
 }
 
 void DeviceStatus::judgeNotes(const SensorRecord& sensors, DEVICESTATUS& status) const {

@@ -25,6 +25,7 @@ class DeviceStatus {
     std::chrono::steady_clock::time_point jamSince{};
   };
 
+  bool isUnitMissing() const;
   void judgeNotes(const SensorRecord& sensors, DEVICESTATUS& status) const;
   void judgeShutters(const SensorRecord& sensors, const OuterSensors& outerSensors, DEVICESTATUS& status);
   void watchForcedOpen(bool open);

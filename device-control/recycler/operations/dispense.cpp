@@ -13,6 +13,7 @@ Dispenser::Dispenser(const Context& context, ControlCommands& control, DispenseC
                      Shutters& shutters, UnitChecks& checks)
     : options_(context.host.options),
       units_(context.units),
+      rotation_(context.rotation),
       runner_(context.runner),
       control_(control),
       commands_(commands),
@@ -22,11 +23,13 @@ Dispenser::Dispenser(const Context& context, ControlCommands& control, DispenseC
       state_(context.state) {}
 
 std::optional<DispensePlan> Dispenser::plan(const NoteCounts& requested) const {
-  const bool helpsByCurrency = !(options_.GetConvPCU2LCU() & 0x1) && options_.GetDispenseType() != 0;
+  const bool helpsByCurrency = !UnitMapping(options_.GetConvPCU2LCU()).joinEqual && options_.GetDispenseType() != 0;
   if (helpsByCurrency) TraceNormal(kTag, "LCU:PCU = 1 : 1 & Dispense Type=%d(Currency)", options_.GetDispenseType());
-  const PlanOptions options{.ignoresCounts = options_.GetEnableDispense4CountZero() != 0,
-                            .countsLogical = options_.GetDispensebyLCU() != 0,
-                            .helpsByCurrency = helpsByCurrency};
+  const PlanOptions options{
+      .ignoresCounts = options_.GetEnableDispense4CountZero() != 0,
+      .countsLogical = options_.GetDispensebyLCU() != 0,
+      .helpsByCurrency = helpsByCurrency,
+      .priorities = rotation_.isForDispenses() ? std::optional(rotation_.priorities()) : std::nullopt};
   return planDispense(requested, *units_.record().access(), options);
 }
 
@@ -41,6 +44,7 @@ int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivere
     return xfs::kNotDispensable;
   }
   TraceULongArray(kTag, "## PCU ReqCount:", planned->notes);
+  if (planned->priorities) rotation_.UpdateCstPriority(*planned->priorities);
 
   const DispenseOrder order{.notes = planned->notes,
                             .byUnit = planned->byUnit,
@@ -48,7 +52,8 @@ int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivere
                             .prepared = state_.dispensePrepared};
   int result = TraceFailure(kTag, "Fail to _Dispense with return=%d", deliver(order, delivered));
   if (result == xfs::kSoftwareError || result == xfs::kInternalError) return result;  // nothing was sent
-  if (const int checked = TraceFailure(kTag, "Failed to CheckCashUnitInop with error=%d", checks_.CheckCashUnitInop()))
+  if (const int checked =
+          TraceFailure(kTag, "Failed to CheckCashUnitInop with error=%d", checks_.CheckCashUnitInop(true)))
     result = checked;
   if (result != 0) state_.lastFailures |= OperationState::kDispenseFailed;
   return result;

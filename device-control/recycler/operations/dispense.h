@@ -25,6 +25,7 @@ class Dispenser {
 
   const CQelVornProperty& options_;
   CashUnits& units_;
+  Rotation& rotation_;
   CommandRunner& runner_;
   ControlCommands& control_;
   DispenseCommands& commands_;

@@ -1,6 +1,5 @@
 #include "device-control/recycler/operations/initialise.h"
 
-#include "device-control/recycler/units/rule_options.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
@@ -16,6 +15,7 @@ Initialiser::Initialiser(const Context& context, ControlCommands& control, Fitte
       device_(context.facts),
       runner_(context.runner),
       control_(control),
+      unitCommands_(context),
       outer_(outer),
       system_(system),
       checks_(checks),
@@ -31,7 +31,7 @@ int Initialiser::Initialize(bool update, bool toStacker) {
     const auto facts = device_.get();
     const bool goesOn = facts.mainVersion.starts_with('D') || facts.recyclingUnitVersion.starts_with('D') ||
                         facts.recyclingUnitVersion.starts_with("VXXXXXX");
-    if (configured != 0 && (!goesOn || configured == xfs::kUnsupportedCommand)) return configured;
+    if (configured != 0 && !goesOn) return configured;
     if (host_.options.GetSysConfigValue("BillChecker", 1) != 0)
       TraceWarning(kTag, "The bill checker isn't asked for its version yet");
   } else if (const int configured =
@@ -44,6 +44,7 @@ int Initialiser::Initialize(bool update, bool toStacker) {
   if (update) {
     if (result == 0 && !runner_.lastWords().notesInPath())
       TraceFailure(kTag, "Fail to _Ready with return=%d", control_.ready(0));
+    checks_.CheckChangedCashUnit(false);
     checks_.CheckCashUnitInop();
   }
   if (host_.options.GetReportExtraInfo() != 0) {
@@ -83,12 +84,18 @@ int Initialiser::ConfigureCashInit() {
   return sendConfiguration();
 }
 
-int Initialiser::ConfigureCashUnit(bool toStacker) {
+int Initialiser::SetVdmTestMode(bool on) {
+  TraceAlways("CMarsk::ConfigureCashInit", "<<<<<<<<<<< %s VDM TEST MODE >>>>>>>>>>>>", on ? "SET" : "RELEASE");
+  checks_.setTestMode(on);
+  return ConfigureCashUnit(false, Occasion::TestMode);
+}
+
+int Initialiser::ConfigureCashUnit(bool toStacker, Occasion occasion) {
   readOuterVersion();
   if (const int result = system_.negotiate()) return result;
   if (runner_.statusFlags() & kCommandFailed && !host_.options.GetInitialInfoRequired())
     if (const int result = recoverBeforeConfiguration(toStacker)) return result;
-  if (const int result = readSystem()) return result;
+  if (const int result = readSystem(occasion)) return result;
   const int configured = sendConfiguration();
   if (!system_.needsInitialise()) return configured;
   if (const int initialised = initialiseDevice(toStacker)) return initialised;
@@ -111,13 +118,9 @@ int Initialiser::recoverBeforeConfiguration(bool toStacker) {
   return closeAndInitialise(toStacker);
 }
 
-int Initialiser::readSystem() {
-  if (const int result = TraceFailure(kTag, "Fail to _GetSysInfo with return=%d", system_.read())) return result;
-  // The device's own switches may ask for another unit mode.
-  if (const auto setting = unavailableSetting(host_.options); !setting.empty()) {
-    TraceError(kTag, "%s needs what isn't available yet", setting);
-    return xfs::kUnsupportedCommand;
-  }
+int Initialiser::readSystem(Occasion occasion) {
+  if (const int result = TraceFailure(kTag, "Fail to _GetSysInfo with return=%d", system_.read(occasion)))
+    return result;
   if (!host_.options.IsHWErrorIfCSTChange()) return 0;
   if (checks_.haveCassettesChanged()) {
     runner_.addStatusFlags(kCassettesChanged);
@@ -133,6 +136,6 @@ int Initialiser::sendConfiguration() {
   checks_.configure(info);
   control_.getInitialInfo();
   const int configured = control_.setInitialInfo(info);
-  const int reset = system_.takeResetRequest() ? control_.resetUnits(0xFFFF, 0xFF) : 0;
+  const int reset = system_.takeResetRequest() ? unitCommands_.resetUnits(0xFFFF, 0xFF) : 0;
   return configured != 0 ? configured : reset;
 }

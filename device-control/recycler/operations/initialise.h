@@ -11,13 +11,14 @@ class Initialiser {
               UnitChecks& checks, DeviceStatus& status);
 
   int Initialize(bool update, bool toStacker);
-  int ConfigureCashUnit(bool toStacker);
+  int ConfigureCashUnit(bool toStacker, Occasion occasion = Occasion::Usual);
+  int ConfigureCashInit();      // only reads and configures
+  int SetVdmTestMode(bool on);  // for a technician's tests: the device may use every cassette
 
  private:
-  int ConfigureCashInit();
   int closeOuterShutter(bool goesOn);
   void readOuterVersion();
-  int readSystem();
+  int readSystem(Occasion occasion = Occasion::Usual);
   int sendConfiguration();
   int closeAndInitialise(bool toStacker);
   int initialiseDevice(bool toStacker);
@@ -27,6 +28,7 @@ class Initialiser {
   const DeviceFacts& device_;
   CommandRunner& runner_;
   ControlCommands& control_;
+  UnitCommands unitCommands_;
   FittedShutter& outer_;
   SystemInfo& system_;
   UnitChecks& checks_;

@@ -101,7 +101,7 @@ int Recovery::takeBack(std::uint16_t code, const RecoveryOptions& options, bool 
 
 RetractOptions Recovery::retractOptions() const {
   return {.command = options_.GetCurrentCommand(),
-          .mode = UnitMapping(options_.GetConvPCU2LCU()).mode,
+          .mode = units_.roles().mode(),
           .p6 = options_.GetP6Control() != 0,
           .readsSerialNumbers = options_.GetSerialNumber() != 0,
           .backToSlot = options_.IsRetractToCSM(),

@@ -1,5 +1,7 @@
 #include "device-control/recycler/operations/reset.h"
 
+#include "device-control/recycler/rules/unit_lookup.h"
+#include "device-control/recycler/units/cassette_ids.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
@@ -32,20 +34,25 @@ int Resetter::Reset(std::uint8_t mode, bool retracts, const RetractRequest& requ
     return result;
   state_.recovery |= OperationState::kPathCleared;
 
-  int result = retracts ? retract(mode, request, options, wasCleared) : leaveInSlot(mode);
+  int result = releaseOverflow();
+  checks_.CheckChangedCashUnit(false);
+  if (result == 0) result = retracts ? retract(mode, request, options, wasCleared) : leaveInSlot(mode);
   if (result == 0) result = makeReady(!retracts && !(wasCleared && recovery_.isReadySkipped()));
   if (result == 0) {
     releaseBins(mode);
-    forgetErrors();
-    result = TraceFailure(kTag, "Failed to CheckCashUnitInop with error=%d", checks_.CheckCashUnitInop());
+    result = forgetErrors();
   }
+  if (result == 0)
+    result = TraceFailure(kTag, "Failed to CheckCashUnitInop with error=%d", checks_.CheckCashUnitInop());
   if (result != 0) {
     state_.recovery &= ~OperationState::kPathCleared;
     return result;
   }
   if (!retracts) state_.lastFailures = 0;
   if (recovery_.isReadySkipped()) state_.recovery |= OperationState::kConfigured;
-  return 0;
+  if (!(runner_.statusFlags() & kUtcError)) return 0;
+  TraceError(kTag, "Fail to UTCError");
+  return xfs::kHardwareError;
 }
 
 // Notes that the cash-in side sends into the cassettes needn't be read again.
@@ -103,7 +110,7 @@ int Resetter::makeReady(bool sendsReady) {
 // With dwCuOKIfMANIP4RTRJ the units that only take notes need no exchange after they were pulled.
 void Resetter::releaseBins(std::uint8_t mode) {
   if (!host_.options.GetCuOKIfMANIP4RTRJ()) return;
-  const bool rejectToo = mode & kResetByDispenser || mergesRetracts(UnitMapping(host_.options.GetConvPCU2LCU()).mode);
+  const bool rejectToo = mode & kResetByDispenser || mergesRetracts(units_.roles().mode());
   const auto record = units_.record().access();
   for (auto place = rejectToo ? kRejectUnit : kRetractUnit; place < kUnits; ++place) {
     auto& unit = record->physicalUnits[place];
@@ -112,12 +119,38 @@ void Resetter::releaseBins(std::uint8_t mode) {
   record.commit();
 }
 
-// Cassettes that differ from the settings stay an error until they don't.
-void Resetter::forgetErrors() {
-  runner_.clearStatusFlags(static_cast<std::uint8_t>(~kCassettesChanged));
+// Nor does the cassette that is shown together with the reject unit. The device may use it again.
+int Resetter::releaseOverflow() {
+  if (!host_.options.GetCuOKIfMANIP4RTRJ()) return 0;
+  {
+    const auto record = units_.record().access();
+    const auto place = UnitRoles(*record).overflow();
+    if (!place) return 0;
+    auto& cassette = record->physicalUnits[*place];
+    if (!cassette.bManipulated && !cassette.bINOP && !cassette.bNotConfiged && !cassette.usInopMark) return 0;
+    clearMarks(cassette);
+    cassette.bNotConfiged = 0;
+    record.commit();
+  }
+  return TraceFailure(kTag, "Fail to ConfigureCashInit with return=%d", initialiser_.ConfigureCashInit());
+}
+
+// Three errors are about what is in the device, and stay until that is put right: cassette IDs, notes in the units
+// that no service sees, and cassettes that differ from the settings.
+int Resetter::forgetErrors() {
+  if (units_.hasCassetteIdError()) {
+    runner_.clearStatusFlags(0xFF);
+    runner_.addStatusFlags(kCassetteIdFlag);
+    reportCassetteIdError(host_.errors, link_.GetErrorCode());
+    return xfs::kHardwareError;
+  }
+  const bool utcError = runner_.statusFlags() & kUtcError;
+  runner_.clearStatusFlags(static_cast<std::uint8_t>(~(utcError ? kUtcError : kCassettesChanged)));
+  if (utcError) host_.errors.report(xfs::kCimStatus, kLogicalUtcError);
   if (runner_.statusFlags() == 0) {
     host_.errors.report(xfs::kCdmStatus, kNoError, "System OK!");
     if (host_.extraValues.of(xfs::kCimStatus).contains("ErrorCode")) host_.errors.publish(xfs::kCimStatus, kNoError);
   }
   link_.ResetErrorCode();
+  return 0;
 }

@@ -21,7 +21,8 @@ class Resetter {
   int leaveInSlot(std::uint8_t mode) const;
   int makeReady(bool sendsReady);
   void releaseBins(std::uint8_t mode);
-  void forgetErrors();
+  int releaseOverflow();
+  int forgetErrors();
 
   Host& host_;
   CommandRunner& runner_;

@@ -1,12 +1,15 @@
 #include "device-control/recycler/operations/unit_checks.h"
 
+#include <utility>
+
 #include "device-control/recycler/data/record_trace.h"
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/unit_lookup.h"
-#include "device-control/recycler/units/rule_options.h"
 #include "device-control/support/vorn_trace.h"
 
 namespace {
+
+constexpr std::string_view kTag = "CMarsk::CheckCashUnitInop";
 
 // One nation code for each currency.
 void setNations(const NoteTypes& types, InitialInfo& info) {
@@ -21,20 +24,47 @@ void setNations(const NoteTypes& types, InitialInfo& info) {
   info.head.currencies = static_cast<Byte>(seen.size());
 }
 
+// A vendor-mode library, if there is one, must be new enough for a cassette that stands in for the retract unit.
+bool doesVendorModeAgree(CQelVornProperty& options) {
+  const auto mode = UnitMapping(options.GetConvPCU2LCU()).mode;
+  if (options.GetP6Control() != 0 || (mode != UnitMode::StandInRetract && mode != UnitMode::StandInBoth)) return true;
+  const auto check = options.GetSysConfigValue("CheckVdmFile", 1);
+  std::string version;
+  options.CheckDllFileVersion(&version);
+  TraceAlways("CMarsk::CMarsk", ">> Not Available UTC1 Mode!!!! <<");
+  return check == 0 || check == 2 || version.empty() || version >= "04.00.01.13";
+}
+
+void moveCount(PCUINFO& retract, PCUINFO& reject) {
+  const std::int64_t count = retract.ulCount;
+  TraceWarning(kTag, "## Move count: %d (%s)->(%s)", count, retract.szPositionName.view(),
+               reject.szPositionName.view());
+  retract.ulRejectCount += count;
+  reject.noteNumbers.add(0, count);
+  if (reject.ulCount == 0) reject.ulCount = count;
+  reject.ulCashInCount += count;
+  retract.ulCount = 0;
+  retract.noteNumbers.clearCounts();
+}
+
 }  // namespace
+
+UnitChecks::UnitChecks(const Context& context, ControlCommands& control)
+    : host_(context.host),
+      control_(control),
+      commands_(context),
+      units_(context.units),
+      vendorModeAgrees_(doesVendorModeAgree(host_.options)) {}
 
 void UnitChecks::configure(InitialInfo& info) const {
   const auto record = units_.record().access();
   const auto& units = record->physicalUnits;
-  const bool manipulatedToo = host_.options.GetCuMANIPIfPCUMiss() != 0;
-  int inhibited = 0;
-  for (std::size_t i = 0; i < units.size(); ++i)
-    if (units[i].bINOP || units[i].bNotConfiged || (units[i].bManipulated && manipulatedToo))
-      inhibited |= inhibitBits(i);
   info.namesUnits = true;
-  info.head.inhibited = inhibited;
+  info.head.inhibited = inhibitMask(*record);
   info.head.p6Control = static_cast<Byte>(host_.options.GetP6Control());
   setNations(record->noteTypes, info);
+  configureMode(UnitRoles(*record), info);
+  if (testMode_) configureTestMode(info);
 
   for (std::size_t i = 0; i < info.accepted.size(); ++i) {
     auto& notes = info.accepted[i];
@@ -44,42 +74,159 @@ void UnitChecks::configure(InitialInfo& info) const {
         if (const auto code = noteCodeOf(record->noteTypes, note.usNoteID); code != NoteCode()) notes.push_back(code);
     if (i >= kCassettes) continue;
     const int type = static_cast<int>(units[i].fwType);
-    const bool known = type == kNotFitted || type == kDispenses || type == kRecycles;
-    info.tail.modes[i] = static_cast<Byte>(notes.empty() ? kNotFitted : known ? type : kTakesCashIn);
+    const bool isMode = type == kNotFitted || type == kDispenses || type == kRecycles;
+    info.tail.modes[i] = static_cast<Byte>(notes.empty() ? kNotFitted : isMode ? type : kTakesCashIn);
   }
 }
 
-int UnitChecks::CheckCashUnitInop() {
-  constexpr std::string_view kTag = "CMarsk::CheckCashUnitInop";
-  SensorRecord sensors;
-  if (control_.readSensors(sensors) == 0) units_.updateStatus(sensors);
+// The device's own switches may have changed the mode since the start.
+void UnitChecks::configureMode(const UnitRoles& roles, InitialInfo& info) const {
+  constexpr std::string_view kSetTag = "CMarsk::_SetInitialInfo";
+  const auto& options = host_.options;
+  const bool merged = mergesRetracts(roles.mode());
+  info.head.noRetractUnit = !roles.p6() && (merged || (roles.isStoodInFor(kRetractUnit) && vendorModeAgrees_));
+  info.head.handlesRetractedNotes = !roles.p6() && !merged && options.GetHandleEpRetractNotes() != 0;
+  if (info.head.noRetractUnit) TraceAlways(kSetTag, ">> Not Available UTC Mode <<");
 
-  auto info = control_.initialInfo();
-  const int before = info.head.inhibited;
-  {
-    const auto record = units_.record().access();
-    TraceCdmCashUnitInfo(kTag, "## Check PCUInfo", record->physicalUnits);
-    judgeRetractUnit(*record);
-    for (std::size_t i = 0; i < kCassettes; ++i)
-      if (record->physicalUnits[i].bINOP) info.head.inhibited = info.head.inhibited | inhibitBits(i);
+  const auto cassette = roles.rejectCassette();
+  const auto redirected = [&](std::uint32_t area) {
+    return cassette && area == kAreaReject ? areaOf(*cassette) : area;
+  };
+  info.head.standInUnit = static_cast<Byte>(cassette ? areaOf(*cassette) : 0);
+  info.tail.level2Position = redirected(options.GetP6Level2StackPosition());
+  info.tail.abnormalSerialPosition = redirected(options.GetStackPos4AbnormalSerialNo());
+  if (!cassette) return;
+  TraceAlways(
+      kSetTag,
+      "## Set Fennick Mode: DPC Index[%d] \r\ndwP6Level2StackPosition[0x%x] \r\nStackPos4AbnormalSerialNo[0x%x] "
+      "\r\nRjToCashInIfBinFull[%d] \r\nConvPCU2LCU[0x%x]",
+      *cassette, info.tail.level2Position, info.tail.abnormalSerialPosition, options.GetRjToCashInIfBinFull(),
+      options.GetConvPCU2LCU());
+}
+
+// Most of it stays when the mode is released, until the process ends.
+void UnitChecks::configureTestMode(InitialInfo& info) const {
+  info.head.testMode = *testMode_;
+  if (*testMode_) info.head.p6Control = 0;
+  info.head.noRetractUnit = 1;
+  info.head.handlesRetractedNotes = 0;
+  if (info.head.standInUnit == 0) info.head.standInUnit = 0xFF;
+  auto& tail = info.tail;
+  tail.checksInitialCount = 1;
+  tail.serialNumbers = {};
+  tail.abnormalSerialPosition = 0;
+  tail.abnormalSerialOnRollBack = tail.unreadSerial = tail.unreadSerialCharacter = 0;
+}
+
+int UnitChecks::inhibitMask() const { return inhibitMask(*units_.record().access()); }
+
+int UnitChecks::inhibitMask(const OPERATIONINFO& record) const {
+  if (testMode_ == true) return 0;
+  const bool manipulatedToo = host_.options.GetCuMANIPIfPCUMiss() != 0;
+  int mask = lockedBits(record);
+  for (std::size_t place = 0; const auto& unit : record.physicalUnits) {
+    if (unit.bINOP || unit.bNotConfiged || (unit.bManipulated && manipulatedToo)) mask |= inhibitBits(place);
+    ++place;
   }
-  if (!info.namesUnits) return 0;  // the first configuration will lock them
-  if (info.head.inhibited == before && control_.hasTakenInitialInfo()) return 0;
+  return mask;
+}
+
+int UnitChecks::sendInhibitMask() {
+  auto info = control_.initialInfo();
+  if (!info.namesUnits) return 0;  // the first configuration will bring it
+  const int taken = std::exchange(info.head.inhibited, inhibitMask());
+  if (!std::exchange(isSendRequested_, false) && info.head.inhibited == taken && control_.hasTakenInitialInfo())
+    return 0;
   return TraceFailure(kTag, "Failed to _SetInitialInfo with return=%d", control_.setInitialInfo(info));
 }
 
-// Counted notes, but none that the sensors see: somebody has emptied it.
-void UnitChecks::judgeRetractUnit(OPERATIONINFO& record) const {
+int UnitChecks::CheckCashUnitInop(bool mayMove) {
+  SensorRecord sensors;
+  const bool seen = control_.readSensors(sensors) == 0;
+  if (seen) units_.updateStatus(sensors);
+  bool moved = false;
+  {
+    const auto record = units_.record().access();
+    TraceCdmCashUnitInfo(kTag, "## Check PCUInfo", record->physicalUnits);
+    moved = judgeRetractUnit(*record, mayMove && seen);
+    units_.checkStandInShares(*record);
+  }
+  if (seen) units_.updateStatus(sensors);  // by the new marks
+  const int reapplied =
+      moved ? TraceFailure(kTag, "Failed to SetCashUnitInformation with return=%d", ReapplyCashUnitInfo()) : 0;
+  const int sent = sendInhibitMask();
+  return sent != 0 ? sent : reapplied;
+}
+
+// Counted notes, but none that the sensors see: somebody has emptied it. True: its count has moved.
+bool UnitChecks::judgeRetractUnit(OPERATIONINFO& record, bool mayMove) const {
+  constexpr std::uint32_t kTakeOutOfService = 0, kMoveCount = 1;  // values of dwCuMove2RJIfCuEmpty
   auto& units = record.physicalUnits;
+  const UnitRoles roles(record);
   const bool recycles =
       std::any_of(units.begin(), units.end(), [](const PCUINFO& unit) { return unit.fwType == kRecycles; });
-  const auto place = unitAtPosition(units, "RetractCassette");
-  if (!recycles || !place) return;
+  const auto place = roles.unitAt(units, "RetractCassette");
+  if (!recycles || !place) return false;
   auto& retract = units[*place];
-  if (retract.ulCount == 0 || retract.usPStatus != kUnitEmpty || host_.options.GetCuMove2RJIfCuEmpty() != 0) return;
-  retract.bINOP = 1;
-  retract.usInopMark = 1;
-  TraceAlways("CMarsk::CheckCashUnitInop", "## Set Inop Flag=%s", retract.szPositionName.view());
+  if (retract.ulCount == 0 || retract.usPStatus != kUnitEmpty) return false;
+
+  const auto choice = host_.options.GetCuMove2RJIfCuEmpty();
+  if (choice == kTakeOutOfService) {
+    retract.bINOP = 1;
+    retract.usInopMark = 1;
+    TraceAlways(kTag, "## Set Inop Flag=%s", retract.szPositionName.view());
+  }
+  const bool bothCount = *place != kRejectUnit && roles.isCounted(*place) && roles.isCounted(kRejectUnit);
+  if (choice != kMoveCount || !mayMove || !bothCount) return false;
+  moveCount(retract, units[kRejectUnit]);
+  return true;
+}
+
+int UnitChecks::ReapplyCashUnitInfo() {
+  const auto setting = units_.planReapply();
+  if (const int result = commands_.resetFor(setting)) return result;
+  if (const int result = commands_.setCounts(setting)) return result;
+  units_.apply(setting, false);
+  return TraceFailure("CMarsk::SetCashUnitInformation", "Failed to _CloseShutter with error=%d",
+                      control_.closeShutter(0, 0, true));
+}
+
+void UnitChecks::CheckChangedCashUnit(bool exchange) {
+  if (host_.options.GetCuMANIPIfPCUMiss()) return;
+  const auto record = units_.record().access();
+  auto& units = record->physicalUnits;
+  for (const auto service : {Service::Cdm, Service::Cim})
+    for (const auto& logical : tableOf(service, *record).units)
+      for (const auto& known : logical.physicalUnits)
+        if (const auto place = unitAtPosition(units, known.szPositionName))
+          compare(service == Service::Cdm ? "CDM" : "CIM", known, units[*place], *place, exchange);
+  record.commit();
+}
+
+void UnitChecks::compare(std::string_view service, const PCUINFO& known, PCUINFO& unit, std::size_t place,
+                         bool exchange) {
+  constexpr std::string_view kChangedTag = "CMarsk::CheckChangedCashUnit";
+  const auto position = unit.szPositionName.view();
+  if (exchange && !unit.usInopMark) {
+    TraceAlways(kChangedTag, "(%s) Exchange (%s):LCU Serial:%s PCU Serial:%s", service, position,
+                printable(known.serialNumber), printable(unit.serialNumber));
+    unit.bINOP = 0;
+    return;
+  }
+  const bool isSame = known.serialNumber == unit.serialNumber && known.CstType == unit.CstType;
+  TraceAlways(kChangedTag, "(%s)%s INOP(%s):LCU Serial:%s PCU Serial:%s \r\nLCU CstType:%s PCU CstType:%s \r\n",
+              service, isSame ? "Disable" : "Enable", position, printable(known.serialNumber),
+              printable(unit.serialNumber), printable(known.CstType), printable(unit.CstType));
+  if (isSame && unit.bManipulated && !exchange) {
+    unit.bManipulated = 0;
+    unit.usInopMark = 0;
+    if (!unit.bNotConfiged) unit.bINOP = 0;
+    units_.clearInoperableCountsInReset(place);
+    isSendRequested_ = true;
+  } else if (!isSame || unit.usInopMark) {
+    unit.bINOP = 1;
+    isSendRequested_ = true;
+  }
 }
 
 bool UnitChecks::haveCassettesChanged() const {
@@ -104,8 +251,18 @@ bool UnitChecks::haveCassettesChanged() const {
   return false;
 }
 
-int UnitChecks::followChangedUnits() const {
-  const auto& options = host_.options;
-  if (options.IsEnableChangeCashUnitInfo() || !hasExtendedInput(options, device_)) return 0;
-  return static_cast<int>(options.GetCuMANIPIfPCUMiss());
+bool UnitChecks::IsCassetteSensorClear(std::size_t place) {
+  SensorRecord sensors;
+  return place < kCassettes && control_.readSensors(sensors) == 0 && !sensors.cassetteMissing(place) &&
+         !sensors.notesInCassette(place);
+}
+
+std::optional<std::size_t> UnitChecks::usableCashInCassette() {
+  SensorRecord sensors;
+  if (control_.readSensors(sensors) != 0) return {};
+  units_.updateStatus(sensors);
+  const auto units = units_.table();
+  for (auto place = std::min(units.size(), kCassettes); place-- > 0;)
+    if (takesAllNotes(units[place]) && isUsable(units[place].usPStatus)) return place;
+  return {};
 }

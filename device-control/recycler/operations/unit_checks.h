@@ -1,28 +1,52 @@
 // After operations: the units' statuses, and the device's permission to use each cassette, follow what has been seen.
+//
+// That permission is the inhibit mask, and this class is its one owner. It follows from the units' marks and the
+// application's locks, and is sent when it differs from the one that the device took last.
 #pragma once
 
+#include <optional>
+
 #include "device-control/recycler/commands/control_commands.h"
+#include "device-control/recycler/commands/unit_commands.h"
 
 class UnitChecks {
  public:
-  UnitChecks(const Context& context, ControlCommands& control)
-      : host_(context.host), device_(context.facts), control_(control), units_(context.units) {}
+  UnitChecks(const Context& context, ControlCommands& control);
 
   // What the device is to know of its units: notes, modes, and cassettes that it must not use.
   void configure(InitialInfo& info) const;
-  // 0, or the XFS code of the configuration that had to be sent.
-  int CheckCashUnitInop();
+  void setTestMode(bool on) { testMode_ = on; }  // counts from the next configuration on
+  int inhibitMask() const;
+
+  // These give 0, or the XFS code of a command that had to be sent.
+  int sendInhibitMask();
+  // `mayMove`: with dwCuMove2RJIfCuEmpty the count of a retract unit that somebody has emptied goes to the reject unit.
+  int CheckCashUnitInop(bool mayMove = false);
+  int ReapplyCashUnitInfo();  // the device gets all counts of the table again
+
+  // Without dwCuMANIPIfPCUMiss: a cassette that isn't the one which the services know is out of service until an
+  // exchange, and the same one needs none.
+  void CheckChangedCashUnit(bool exchange);
   // Cassettes differ from those that the settings name: a hardware error until they don't. Only with
   // dwHWErrorIfCSTChange.
   bool haveCassettesChanged() const;
-  // A cassette that comes back stays manipulated until an exchange: the tables don't follow it yet.
-  int followChangedUnits() const;
+
+  // These two read the sensors; without an answer they find nothing.
+  bool IsCassetteSensorClear(std::size_t place);
+  std::optional<std::size_t> usableCashInCassette();  // the last one for all notes that has room
 
  private:
-  void judgeRetractUnit(OPERATIONINFO& record) const;
+  int inhibitMask(const OPERATIONINFO& record) const;
+  void configureMode(const UnitRoles& roles, InitialInfo& info) const;
+  void configureTestMode(InitialInfo& info) const;
+  bool judgeRetractUnit(OPERATIONINFO& record, bool mayMove) const;
+  void compare(std::string_view service, const PCUINFO& known, PCUINFO& unit, std::size_t place, bool exchange);
 
   Host& host_;
-  const DeviceFacts& device_;
   ControlCommands& control_;
+  UnitCommands commands_;
   CashUnits& units_;
+  const bool vendorModeAgrees_;   // its library can do without a retract unit
+  std::optional<bool> testMode_;  // nothing: it has never been on
+  bool isSendRequested_ = false;
 };

@@ -131,7 +131,7 @@ OperationRecord::OperationRecord(const std::filesystem::path& folder)
   record_ = memory_ ? memory_.get() : reinterpret_cast<OPERATIONINFO*>(bytes.data());
 }
 
-OperationRecord::Load OperationRecord::load(const LoadOptions& options) {
+OperationRecord::Load OperationRecord::load() {
   if (memory_) {
     TraceError(kTag, "Failed to load operation infomation.");
     return Load::kUnavailable;
@@ -157,14 +157,6 @@ OperationRecord::Load OperationRecord::load(const LoadOptions& options) {
   lengthFound_ = sizeof(OPERATIONINFO);  // as it is after this commit
 
   clampCounts(*record);
-  for (auto* logical : {&record->cdmUnits, &record->cimUnits}) {
-    if (options.mapsUnitsAnew) *logical = {};
-    if (!options.keepsLocks)
-      for (auto& unit : logical->units) unit.bAppLock = 0;
-  }
-  constexpr std::uint32_t kRejectToCashInBits = 0xC;
-  const auto type = static_cast<std::uint32_t>(record->deviceType) & ~kRejectToCashInBits;
-  record->deviceType = type | (options.rejectToCashIn == 1 ? 0x4u : 0u) | (options.rejectToCashIn == 2 ? 0x8u : 0u);
   record.commit();
   return result;
 }

@@ -12,12 +12,6 @@
 #include "device-control/recycler/data/records.h"
 #include "device-control/support/shared_memory_file.h"
 
-struct LoadOptions {
-  bool keepsLocks = true;            // dwUseAppLock
-  bool mapsUnitsAnew = false;        // dwEnableChangeCashUnitInfo
-  std::uint32_t rejectToCashIn = 0;  // dwRjToCashInIfBinFull
-};
-
 class OperationRecord {
  public:
   explicit OperationRecord(const std::filesystem::path& folder);
@@ -28,7 +22,7 @@ class OperationRecord {
     kDamaged,      // begun anew; the counts come back from the device
     kUnavailable,  // the file can't be used: nothing would survive
   };
-  Load load(const LoadOptions& options);
+  Load load();
 
   class Access {
    public:

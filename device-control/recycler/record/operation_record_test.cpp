@@ -14,7 +14,7 @@ struct RecordFile {
 
   Load load(const std::function<void(OPERATIONINFO&)>& use = {}) {
     OperationRecord record(root.path());
-    const auto result = record.load({});
+    const auto result = record.load();
     const auto access = record.access();
     if (use) use(*access);
     access.commit();
@@ -61,8 +61,8 @@ TEST(OperationRecord, ADamagedFileIsReportedAndBegunAnew) {
   EXPECT_EQ(file.load(), Load::kDamaged);
 
   OperationRecord first(file.root.path()), second(file.root.path());
-  EXPECT_EQ(first.load({}), Load::kKept);
-  EXPECT_EQ(second.load({}), Load::kUnavailable);
+  EXPECT_EQ(first.load(), Load::kKept);
+  EXPECT_EQ(second.load(), Load::kUnavailable);
 }
 
 TEST(OperationRecord, TheOldFormMovesOverWithItsCounts) {

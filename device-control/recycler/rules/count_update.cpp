@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "device-control/recycler/rules/note_types.h"
-#include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/support/vorn_trace.h"
 
 namespace {
@@ -12,26 +11,36 @@ constexpr std::string_view kTag = "CMarsk::UpdateCashUnitCount";
 
 class Booking {
  public:
-  Booking(OPERATIONINFO& record, const OperationReply& reply, const CountOptions& options)
-      : record_(record), units_(record.physicalUnits), reply_(reply), options_(options) {
+  Booking(OPERATIONINFO& record, const OperationReply& reply, const Movement& movement, const CountOptions& options,
+          BookingState& state)
+      : record_(record),
+        units_(record.physicalUnits),
+        roles_(record),
+        reply_(reply),
+        movement_(movement),
+        options_(options),
+        state_(state) {
     for (std::size_t list = 0; list < lists_.size(); ++list)
       for (std::size_t place = 0; place < reply.codesInList(list); ++place)
         lists_[list].push_back(valued(noteIdOf(record.noteTypes, reply.code(list, place))));
   }
 
   void book() {
-    for (std::size_t i = 0; i < units_.size(); ++i) {
-      if (units_[i].usPStatus == kUnitMissing) continue;
-      if (i < kCassettes)
-        cassette(i);
-      else
-        otherUnit(i);
-    }
+    for (std::size_t i = 0; i < kCassettes; ++i)
+      if (isBooked(i) && i != roles_.standIn()) cassette(i);
+    if (roles_.standIn() && isBooked(*roles_.standIn())) standIn(*roles_.standIn());
+    if (isBooked(kRejectUnit)) rejectUnit();
+    for (const auto place : {kRetractUnit, kForgeryUnit})
+      if (isBooked(place)) boxUnit(place);
+    followRejectCassette(units_, roles_, options_);
   }
 
  private:
+  bool isBooked(std::size_t place) const {
+    return place < units_.size() && units_[place].usPStatus != kUnitMissing && roles_.isCounted(place);
+  }
   int valued(int noteId) const { return noteValueOf(record_.noteTypes, noteId) != 0 ? noteId : 0; }
-  bool forgeriesCountAsRetracts(std::size_t unit) const { return unit == kForgeryUnit && !options_.p6; }
+  bool forgeriesCountAsRetracts(std::size_t unit) const { return unit == kForgeryUnit && roles_.takesForgeriesAlong(); }
 
   void cassette(std::size_t place) {
     auto& unit = units_[place];
@@ -57,25 +66,63 @@ class Booking {
     unit.ulRejectCount = counters.rejected;
   }
 
-  void otherUnit(std::size_t place) {
+  void standIn(std::size_t place) {
+    auto kinds = units_[place].noteNumbers;
+    kinds.clearCounts();
+    StandInCassette::Report report{kinds, kinds, reply_.counters(place), movement_.stoodInFor};
+    const auto moved = reply_.moved(place), content = reply_.content(place);
+    for (std::size_t i = 0; i < lists_[place].size(); ++i) {
+      const int noteId = lists_[place][i];
+      if (noteId == 0 || !kinds.find(noteId)) continue;
+      report.content.add(noteId, content.count(place, i));
+      for (std::size_t row = 0; row < lists_.size(); ++row) report.moved.add(noteId, moved.count(row, i));
+    }
+    report.content.add(0, content.unknown());
+    report.moved.add(0, moved.unknown());
+    if (!state_.standIn.book(record_, roles_, report, options_)) cassette(place);
+    state_.standIn.backup = units_[place];
+  }
+
+  void rejectUnit() {
+    auto& unit = units_[kRejectUnit];
+    const auto sharer = sharerOfRejectUnit(roles_);
+    RejectUnitBooking booking{
+        .before = {unit.noteNumbers, sharer ? units_[*sharer].noteNumbers : NOTENUMBERLIST()},
+        .byRetract = !state_.lastWasReject,
+        .byDeposit = movement_.purpose == Movement::Purpose::Deposit || movement_.area == kAreaCassettes};
+    unit.noteNumbers.clearCounts();
+    booking.now = countNotes(kRejectUnit);
+    if (booking.growth() > 0) {
+      unit.ulCashInCount += booking.growth();
+      unit.ulInterCashInCount += booking.growth();
+    }
+    countRejectUnit(record_, roles_, booking, options_);
+    trace(kRejectUnit, booking.now, booking.before.total());
+  }
+
+  // The retract or the forgery unit.
+  void boxUnit(std::size_t place) {
     auto& unit = units_[place];
     auto& retract = units_[kRetractUnit];
     const auto before = takeOldNotes(place);
     const auto now = countNotes(place);
-    if (place != kRejectUnit) unit.ulInterCashInCount = now;
+    unit.ulInterCashInCount = now;
 
     if (now > before) {
       unit.ulCashInCount += now - before;
-      if (place == kRejectUnit) unit.ulInterCashInCount += now - before;
       if (forgeriesCountAsRetracts(place)) retract.ulCashInCount += now - before;
     }
-    if (options_.countsOperations && (place == kRetractUnit || forgeriesCountAsRetracts(place))) {
+    if (options_.countsOperations && (place == kRetractUnit || !roles_.p6())) {
       if (now > before) countOperation(place);
     } else {
       unit.ulCount = now;
       if (forgeriesCountAsRetracts(place)) retract.ulCount += unit.ulCount;
     }
-    if (place == kRejectUnit && options_.rejectCountOfUnits) unit.ulRejectCount = rejectsOfDispensingUnits(units_);
+    trace(place, now, before);
+  }
+
+  void trace(std::size_t place, std::int64_t now, std::int64_t before) const {
+    const auto& unit = units_[place];
     const auto content = reply_.content(place);
     TraceNormal(kTag, "%s: L3[%d] L2[%d] In[%d]", unit.szPositionName.view(), content.level3(), content.level2(),
                 content.unknown());
@@ -86,8 +133,8 @@ class Booking {
   // Empties the note list and gives its total. The retract unit's list also names what lies in the forgery unit.
   std::int64_t takeOldNotes(std::size_t place) {
     auto total = units_[place].noteNumbers.total();
-    for (auto& note : units_[place].noteNumbers) note.ulCount = 0;
-    if (place == kRetractUnit && !options_.p6) {
+    units_[place].noteNumbers.clearCounts();
+    if (place == kRetractUnit && !roles_.p6()) {
       const auto forgeries = units_[kForgeryUnit].noteNumbers.total();
       if (total >= forgeries) total -= forgeries;
     }
@@ -137,20 +184,25 @@ class Booking {
       retractCounted_ = true;
     } else {
       record_.forgeryOperations = unit.ulCount;
-      if (!retractCounted_) ++retract.ulCount;
+      if (!retractCounted_ && forgeriesCountAsRetracts(place)) ++retract.ulCount;
     }
   }
 
   OPERATIONINFO& record_;
   PhysicalUnits& units_;
+  const UnitRoles roles_;
   const OperationReply& reply_;
+  const Movement& movement_;
   const CountOptions& options_;
+  BookingState& state_;
   std::array<std::vector<int>, 6> lists_;  // note IDs by the device's lists, 0 for unknown codes
   bool retractCounted_ = false;
 };
 
 }  // namespace
 
-void bookCounts(OPERATIONINFO& record, const OperationReply& reply, const CountOptions& options) {
-  Booking(record, reply, options).book();
+void bookCounts(OPERATIONINFO& record, const OperationReply& reply, const Movement& movement,
+                const CountOptions& options, BookingState& state) {
+  if (movement.purpose != Movement::Purpose::None) state.lastWasReject = movement.purpose == Movement::Purpose::Reject;
+  Booking(record, reply, movement, options, state).book();
 }

@@ -1,15 +1,16 @@
 // Books an operation reply: the contents that the device reports become the counts of the physical units.
 #pragma once
 
-#include "device-control/recycler/data/records.h"
 #include "device-control/recycler/data/reply_view.h"
+#include "device-control/recycler/rules/stand_in_cassette.h"
 
-struct CountOptions {
-  bool p6 = false;                  // dwP6Control: forgeries don't count for the retract unit
-  bool countsOperations = true;     // dwNumberOfRetractOperations: ulCount of retract and forgery unit
-  bool rejectCountOfUnits = false;  // dwulRejectCount4RJCU: the reject unit also shows the cassettes' rejects
+// What bookings remember between each other, as long as the process lives.
+struct BookingState {
+  StandInCassette standIn;
+  bool lastWasReject = false;  // then what comes into a shared reject unit doesn't count as retracted
 };
 
 // Cassettes take the device's figures as they are. The other units keep running counters, so for them the growth
 // since the last booking counts. Missing units stay as they were.
-void bookCounts(OPERATIONINFO& record, const OperationReply& reply, const CountOptions& options);
+void bookCounts(OPERATIONINFO& record, const OperationReply& reply, const Movement& movement,
+                const CountOptions& options, BookingState& state);

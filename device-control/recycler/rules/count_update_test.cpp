@@ -23,7 +23,8 @@ class Reply {
     return *this;
   }
   void book(OPERATIONINFO& record, const CountOptions& options = {}, bool signedCounts = false) const {
-    bookCounts(record, OperationReply(bytes_, {40, signedCounts}), options);
+    BookingState state;
+    bookCounts(record, OperationReply(bytes_, {40, signedCounts}), {}, options, state);
   }
 
  private:
@@ -96,7 +97,8 @@ TEST(CountUpdate, ForgeriesCountAsRetractsUnlessTheyHaveAUnitOfTheirOwn) {
   EXPECT_EQ(record.unit(kRetractUnit).ulCashInCount, 7);
 
   Record p6;
-  Reply().notes(kForgeryUnit, 0, 0, 4).book(p6, {.p6 = true});
+  p6.p6Control = 1;
+  Reply().notes(kForgeryUnit, 0, 0, 4).book(p6);
   EXPECT_EQ(p6.unit(kForgeryUnit).ulCount, 4);
   EXPECT_EQ(p6.unit(kRetractUnit).ulCashInCount, 0);
 }

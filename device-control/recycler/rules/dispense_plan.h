@@ -4,16 +4,19 @@
 #include <optional>
 
 #include "device-control/recycler/data/bill_recycler.h"
+#include "device-control/recycler/rules/cassette_priority.h"
 
 struct PlanOptions {
-  bool ignoresCounts = false;    // dwEnableDispense4CountZero: also from cassettes that hold too few by count
-  bool countsLogical = false;    // dwDispensebyLCU: enough notes in the logical unit are enough
-  bool helpsByCurrency = false;  // dwDispenseType, without joined units: the device may take another cassette
+  bool ignoresCounts = false;              // dwEnableDispense4CountZero: also from cassettes that hold too few by count
+  bool countsLogical = false;              // dwDispensebyLCU: enough notes in the logical unit are enough
+  bool helpsByCurrency = false;            // dwDispenseType, without joined units: the device may take another cassette
+  std::optional<Priorities> priorities{};  // dwCstRotation: equal cassettes take turns
 };
 
 struct DispensePlan {
-  NoteCounts notes{};  // for each physical unit
-  bool byUnit = true;  // each cassette gives what it is asked for; else the device helps out
+  NoteCounts notes{};                    // for each physical unit
+  bool byUnit = true;                    // each cassette gives what it is asked for; else the device helps out
+  std::optional<Priorities> priorities;  // from now on
 };
 
 // Nothing when some unit can't give its part.

@@ -1,11 +1,24 @@
 #include "device-control/recycler/rules/logical_units.h"
 
+#include <vector>
+
+#include "device-control/support/vorn_trace.h"
 #include "platform/text.h"
 
 namespace {
 
 constexpr std::string_view kSeveralCurrencies = "   ";
 constexpr int kNotShown = kCdmNone;  // the type of a unit that a service doesn't see, on both sides
+
+constexpr std::pair<U32 LCUINFO::*, U32 PCUINFO::*> kSums[] = {{&LCUINFO::ulCashInCount, &PCUINFO::ulCashInCount},
+                                                               {&LCUINFO::ulCount, &PCUINFO::ulCount},
+                                                               {&LCUINFO::ulMaximum, &PCUINFO::ulMaximum},
+                                                               {&LCUINFO::ulInitialCount, &PCUINFO::ulInitialCount},
+                                                               {&LCUINFO::ulDispensedCount, &PCUINFO::ulDispensedCount},
+                                                               {&LCUINFO::ulPresentedCount, &PCUINFO::ulPresentedCount},
+                                                               {&LCUINFO::ulRetractedCount, &PCUINFO::ulRetractedCount},
+                                                               {&LCUINFO::ulRejectCount, &PCUINFO::ulRejectCount},
+                                                               {&LCUINFO::ulMinimum, &PCUINFO::ulMinimum}};
 
 int logicalType(Service service, int physicalType) {
   constexpr struct {
@@ -26,16 +39,59 @@ bool sameNotes(const NOTENUMBERLIST& left, const NOTENUMBERLIST& right) {
          std::all_of(left.begin(), left.end(), [&](const NoteNumber& note) { return right.find(note.usNoteID); });
 }
 
+PCUINFO shownAs(PCUINFO unit, PhysicalType type) {
+  unit.fwType = type;
+  return unit;
+}
+
+// The reject unit together with the cassette that takes its notes, always or when it is full.
+PCUINFO combined(PCUINFO reject, const PCUINFO& cassette, RejectsToCashIn when) {
+  const bool always = when == RejectsToCashIn::Always;
+  if (always) reject.ulCashInCount = 0;
+  for (const auto& [total, part] : kSums) reject.*part += cassette.*part;
+  reject.ulInterCashInCount += cassette.ulInterCashInCount;
+  reject.noteNumbers.merge(cassette.noteNumbers);
+  if (always || (cassette.usPStatus > kUnitEmpty && reject.usPStatus <= kUnitEmpty))
+    reject.usPStatus = cassette.usPStatus;
+  return reject;
+}
+
+// What a service is shown, in its order.
+std::vector<PCUINFO> offeredUnits(Service service, const PhysicalUnits& physical, const UnitRoles& roles,
+                                  const MappingOptions& options) {
+  auto reject = physical[kRejectUnit], retract = physical[kRetractUnit];
+  if (roles.overflow()) reject = combined(reject, physical[*roles.overflow()], roles.rejectsToCashIn());
+  if (roles.substitute()) {
+    retract = shownAs(reject, kTakesRetracts);
+    reject = shownAs(physical[*roles.substitute()], kTakesRejects);
+  }
+  const bool oneUnit = roles.mode() == UnitMode::RejectAsRetract;
+  if (oneUnit) retract = reject;
+  const bool showsReject = !oneUnit && (service == Service::Cdm || options.serviceVersion >= 16);
+
+  std::vector<PCUINFO> offered;
+  offered.reserve(kUnits);
+  const auto& mapping = options.mapping;
+  const auto offerRejectAndRetract = [&](bool front) {
+    if (mapping.retractInFront == front && mapping.retractBeforeReject) offered.push_back(retract);
+    if (mapping.rejectInFront == front && showsReject) offered.push_back(reject);
+    if (mapping.retractInFront == front && !mapping.retractBeforeReject) offered.push_back(retract);
+  };
+  offerRejectAndRetract(true);
+  for (std::size_t i = 0; i < kCassettes; ++i)
+    if (!roles.isHidden(i)) offered.push_back(physical[i]);
+  if (service == Service::Cim && options.p6) offered.push_back(physical[kForgeryUnit]);
+  offerRejectAndRetract(false);
+  return offered;
+}
+
 class Mapper {
  public:
   Mapper(Service service, const NoteTypes& types, const MappingOptions& options, LogicalUnits& logical)
       : service_(service), types_(types), options_(options), units_(logical.units), mayAdd_(units_.empty()) {}
 
-  void map(const PhysicalUnits& physical) {
-    offerRejectAndRetract(physical, true);
-    for (std::size_t i = 0; i < kCassettes; ++i) offer(physical[i]);
-    if (service_ == Service::Cim && options_.p6) offer(physical[kForgeryUnit]);
-    offerRejectAndRetract(physical, false);
+  void map(const std::vector<PCUINFO>& offered) {
+    for (const auto& physical : offered) offer(physical);
     for (auto& unit : units_) {
       sum(unit);
       adjustStatus(unit);
@@ -43,16 +99,7 @@ class Mapper {
   }
 
  private:
-  void offerRejectAndRetract(const PhysicalUnits& physical, bool front) {
-    const auto& mapping = options_.mapping;
-    const auto offerRetract = [&] {
-      if (mapping.retractInFront == front) offer(physical[kRetractUnit]);
-    };
-    if (mapping.retractBeforeReject) offerRetract();
-    if (mapping.rejectInFront == front && (service_ == Service::Cdm || options_.serviceVersion >= 16))
-      offer(physical[kRejectUnit]);
-    if (!mapping.retractBeforeReject) offerRetract();
-  }
+  std::string_view tag() const { return service_ == Service::Cim ? "CMarsk::CIM_PCU2LCU" : "CMarsk::CDM_PCU2LCU"; }
 
   void offer(const PCUINFO& physical) {
     for (auto& unit : units_)
@@ -60,14 +107,21 @@ class Mapper {
         if (held.szPositionName == physical.szPositionName) return follow(unit, held, physical);
     const auto type = logicalType(service_, static_cast<int>(physical.fwType));
     if (!mayAdd_ || type == kNotShown) return;
-    if (auto* unit = unitToJoin(physical))
-      unit->physicalUnits.append(physical);
-    else
-      add(physical, type);
+    auto* unit = unitToJoin(physical);
+    if (!unit) return add(physical, type);
+    if (service_ == Service::Cim) TraceNormal(tag(), "Add New PCU");
+    unit->physicalUnits.append(physical);
   }
 
   void follow(LCUINFO& unit, PCUINFO& held, const PCUINFO& physical) {
     if (options_.followNewCassettes) {
+      const auto position = physical.szPositionName.view();
+      if (held.serialNumber != physical.serialNumber)
+        TraceAlways(tag(), "Change! [%s] SerialNum : [%10.10s] -> [%10.10s]", position, printable(held.serialNumber),
+                    printable(physical.serialNumber));
+      if (held.CstType != physical.CstType)
+        TraceAlways(tag(), "Change! [%s] CstType : [%s] -> [%s]", position, printable(held.CstType),
+                    printable(physical.CstType));
       held.serialNumber = physical.serialNumber;
       held.CstType = physical.CstType;
     }
@@ -121,16 +175,6 @@ class Mapper {
   }
 
   static void sum(LCUINFO& unit) {
-    constexpr std::pair<U32 LCUINFO::*, U32 PCUINFO::*> kSums[] = {
-        {&LCUINFO::ulCashInCount, &PCUINFO::ulCashInCount},
-        {&LCUINFO::ulCount, &PCUINFO::ulCount},
-        {&LCUINFO::ulMaximum, &PCUINFO::ulMaximum},
-        {&LCUINFO::ulInitialCount, &PCUINFO::ulInitialCount},
-        {&LCUINFO::ulDispensedCount, &PCUINFO::ulDispensedCount},
-        {&LCUINFO::ulPresentedCount, &PCUINFO::ulPresentedCount},
-        {&LCUINFO::ulRetractedCount, &PCUINFO::ulRetractedCount},
-        {&LCUINFO::ulRejectCount, &PCUINFO::ulRejectCount},
-        {&LCUINFO::ulMinimum, &PCUINFO::ulMinimum}};
     for (const auto& [total, part] : kSums) {
       unit.*total = 0;
       for (const auto& physical : unit.physicalUnits) unit.*total += physical.*part;
@@ -200,5 +244,6 @@ int combinedStatus(int current, int next) {
 
 void mapUnits(Service service, const PhysicalUnits& physical, const NoteTypes& types, const MappingOptions& options,
               LogicalUnits& logical) {
-  Mapper(service, types, options, logical).map(physical);
+  const UnitRoles roles(physical, types, {options.mapping, options.p6, options.rejectsToCashIn});
+  Mapper(service, types, options, logical).map(offeredUnits(service, physical, roles, options));
 }

@@ -6,7 +6,7 @@
 
 #include "device-control/recycler/data/bill_recycler.h"
 #include "device-control/recycler/data/records.h"
-#include "device-control/recycler/rules/unit_mode.h"
+#include "device-control/recycler/rules/unit_roles.h"
 
 struct MappingOptions {
   UnitMapping mapping{};               // dwConvPCU2LCU
@@ -22,6 +22,7 @@ struct MappingOptions {
   bool cdmFullAndHighAreOk = false;    // dwFullHigh2OkIfBinFullHigh
   bool cimLowIsOk = false;             // dwLow2OkIfBinLow
   bool currencyOfValuedNotes = false;  // dwSetDPCCurrency: unknown notes don't count for a reject unit's currency
+  RejectsToCashIn rejectsToCashIn = RejectsToCashIn::Never;
 };
 
 void mapUnits(Service service, const PhysicalUnits& physical, const NoteTypes& types, const MappingOptions& options,

@@ -40,6 +40,10 @@ Currency currencyOfNation(const NoteTypes& types, int nation) {
   return type ? type->currency : Currency();
 }
 
+bool IsConfiguredValue(const NoteTypes& types, std::int64_t value) {
+  return std::any_of(types.begin(), types.end(), [&](const auto& type) { return type.ulValues == value; });
+}
+
 std::vector<int> noteIdsOf(const NoteTypes& types, std::int64_t value, const Currency& currency) {
   std::vector<int> ids;
   for (const auto& type : realTypes(types))

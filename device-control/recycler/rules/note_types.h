@@ -12,6 +12,9 @@ std::int64_t noteValueOf(const NoteTypes& types, int noteId);   // 0: unknown
 int firstNation(const NoteTypes& types);                        // nation code of the first type
 Currency currencyOfNation(const NoteTypes& types, int nation);  // blank: none
 
+// Some type has this value. The last row counts here: it has the 0 of units for all notes.
+bool IsConfiguredValue(const NoteTypes& types, std::int64_t value);
+
 std::vector<int> noteIdsOf(const NoteTypes& types, std::int64_t value, const Currency& currency);
 // The value that all these notes have; 0 when they differ or there are none.
 std::int64_t commonValue(const NoteTypes& types, const std::vector<int>& noteIds);

@@ -50,8 +50,3 @@ RetractPlan planRetract(std::uint16_t code, const RetractBox& box, const Retract
 // Without P6 mode the forgery unit is the second half of the retract unit: which half is next.
 std::uint32_t MakeRetractArea(const RetractBox& box, bool fillsEqually);
 bool IsRetractFull(const RetractBox& box, bool p6);
-
-// In these modes the reject unit takes the retracts, too.
-constexpr bool mergesRetracts(UnitMode mode) {
-  return mode == UnitMode::RejectAsRetract || mode == UnitMode::SharedRetract || mode == UnitMode::RejectOnCashInUnit;
-}

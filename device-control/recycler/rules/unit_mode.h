@@ -15,6 +15,11 @@ enum class UnitMode {
   RejectOnCashInUnit,   // 0x4000: rejects are counted on the cash-in unit
 };
 
+// In these modes the device's reject unit takes the retracts.
+constexpr bool mergesRetracts(UnitMode mode) {
+  return mode == UnitMode::RejectAsRetract || mode == UnitMode::SharedRetract || mode == UnitMode::RejectOnCashInUnit;
+}
+
 struct UnitMapping {
   UnitMapping() = default;
   explicit UnitMapping(std::uint32_t bits);

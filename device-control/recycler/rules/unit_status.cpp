@@ -1,5 +1,7 @@
 #include "device-control/recycler/rules/unit_status.h"
 
+#include "device-control/recycler/rules/stand_in_cassette.h"
+
 namespace {
 
 constexpr std::int64_t kRoomWhenHigh = 50;  // notes that still fit when a unit counts as high
@@ -12,9 +14,12 @@ class Judge {
 
   // Nothing: the status stays.
   std::optional<UnitStatus> statusOf(std::size_t unit) const {
+    const auto& roles = options_.roles;
+    if (unit == kRejectUnit || (unit == kCassetteE && roles.holderOf(unit) == kRejectUnit))
+      return options_.lacksRejectUnit || roles.mirrored() ? std::nullopt : reject();
     if (unit < kCassettes) return cassette(unit);
-    if (unit == kRejectUnit) return reject();
-    return unit == kRetractUnit ? retract() : forgery();
+    if (unit == kForgeryUnit) return forgery();
+    return mergesRetracts(roles.mode()) ? std::nullopt : retract();
   }
 
  private:
@@ -44,8 +49,8 @@ class Judge {
   }
 
   UnitStatus cassetteBySensors(std::size_t place) const {
-    const auto notes = 9 + 2 * place, level = notes + 1;
-    if (!sensors_.any(notes, 0x1F)) return kUnitEmpty;
+    const auto level = 10 + 2 * place;
+    if (!sensors_.notesInCassette(place)) return kUnitEmpty;
     if (sensors_.any(level, 0x10) && sensors_.any(level, 0x06)) return kUnitFull;
     if (sensors_.any(level, 0x01)) return kUnitHigh;
     return sensors_.any(level, 0x20) ? kUnitLow : kUnitOk;
@@ -56,8 +61,15 @@ class Judge {
     if (const auto mark = marked(units_[kRejectUnit])) return mark;
     if (!device_ && dockOpen()) return {};
     auto status = device_ ? statusOfOtherUnit((*device_)[kRejectUnit]) : rejectBySensors();
-    if (status == kUnitFull && options_.rejectFullCount > units_[kRejectUnit].noteNumbers.total()) status = kUnitHigh;
+    const auto notes = sharesOf(kRejectUnit, units_, options_.roles).total();
+    if (status == kUnitFull && (options_.rejectFullCount > notes || canOverflow())) status = kUnitHigh;
     return status;
+  }
+  // A full reject unit isn't the end while the cassette that takes its overflow has room.
+  bool canOverflow() const {
+    const auto cassette = options_.roles.overflow();
+    return cassette && options_.roles.rejectsToCashIn() == RejectsToCashIn::WhenFull && device_ &&
+           statusOfCassette((*device_)[*cassette]) != kUnitFull && units_[*cassette].usPStatus <= kUnitEmpty;
   }
   UnitStatus rejectBySensors() const {
     if (!sensors_.any(19, 0x03)) return kUnitEmpty;
@@ -143,4 +155,7 @@ void updateStatus(PhysicalUnits& units, const SensorRecord& sensors, const std::
     units[i].bManipulated = 1;
     if (options.manipulatedIfMissing) units[i].bINOP = 0;
   }
+  const auto& roles = options.roles;
+  if (roles.mirrored()) units[kRejectUnit].usPStatus = units[*roles.mirrored()].usPStatus;
+  if (mergesRetracts(roles.mode())) units[kRetractUnit].usPStatus = units[kRejectUnit].usPStatus;
 }

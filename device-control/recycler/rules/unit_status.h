@@ -7,6 +7,7 @@
 
 #include "device-control/recycler/data/records.h"
 #include "device-control/recycler/data/reply_view.h"
+#include "device-control/recycler/rules/unit_roles.h"
 
 struct StatusOptions {
   bool p6 = false;                            // dwP6Control: the forgery unit stands for itself
@@ -16,6 +17,8 @@ struct StatusOptions {
   bool highIfSensorsDisagree = false;         // dwSetHighIfNotDetectFullSensor4RT
   std::int64_t rejectFullCount = 0;           // dwLogicalFullCount4RJC: below it a full reject unit is only high
   std::int64_t lowBelow = 0, emptyBelow = 0;  // dwPCUMinimum, dwPCUEmpty, of dispensing cassettes
+  UnitRoles roles{};
+  bool lacksRejectUnit = false;  // by the device's switches: its sensors tell nothing
 };
 
 using UnitStatusBytes = Bytes<kUnits>;                // as the device sends them

@@ -41,6 +41,10 @@ class MarskBench {
     std::vector<Byte> data;
   };
   Sent lastSent(char letter);
+  // A number in its data; places count from its head on.
+  std::uint32_t sent(char letter, std::size_t place, std::size_t size = 1) {
+    return numberAt(lastSent(letter).data, place, size);
+  }
   // Runs behind each command, before the host sees its answer.
   std::function<void(char mi, DEV_RESP& response)> afterCommand = [](char, DEV_RESP&) {};
 

@@ -1,17 +1,84 @@
 #include "device-control/recycler/units/cash_units.h"
 
 #include "device-control/recycler/data/record_trace.h"
+#include "device-control/recycler/rules/unit_lookup.h"
+#include "device-control/recycler/units/cassette_ids.h"
 #include "device-control/recycler/units/rule_options.h"
-#include "device-control/recycler/units/unit_builder.h"
+#include "device-control/support/keys.h"
+#include "device-control/support/qel_registry.h"
 #include "device-control/support/vorn_trace.h"
+
+namespace {
+
+// Where the cash-in cassette is shown as the reject unit, the retract unit must be made for the device's reject unit.
+bool CheckLcuTableIntegrity(const OPERATIONINFO& record) {
+  if (!UnitRoles(record).substitute()) return true;
+  const auto& units = record.cdmUnits.units;
+  const auto retract =
+      std::find_if(units.begin(), units.end(), [](const LCUINFO& unit) { return unit.fwType == kCdmRetract; });
+  if (retract == units.end() || retract->physicalUnits[0].szPositionName.view().starts_with("RejectCassette"))
+    return true;
+  TraceAlways("CMarsk::_GetSysInfo", "## Not match LCU info ##");
+  return false;
+}
+
+// In some modes the table doesn't know what lies in a unit of the device; the settings keep it meanwhile.
+std::array<std::int64_t, kUnits> lastKnownNotes(const PhysicalUnits& units, const UnitRoles& roles) {
+  std::array<std::int64_t, kUnits> notes{};
+  for (auto place = kRejectUnit; place < kUnits; ++place) {
+    const auto name = formatted("Cassette%d", place);
+    if (knowsContents(roles, place))
+      Qel_SetRegIntValue(keys::kSysConfig, name, counted(units[place].ulInterCashInCount));
+    else
+      notes[place] = Qel_GetRegIntValue(keys::kSysConfig, name, 0, false);
+  }
+  return notes;
+}
+
+}  // namespace
 
 CashUnits::CashUnits(CQelVornProperty& options, OperationRecord& record, const DeviceFacts& device,
                      const InfoFiles& files)
-    : options_(options), record_(record), device_(device), files_(files), inoperable_(options) {}
+    : options_(options),
+      record_(record),
+      device_(device),
+      files_(files),
+      inoperable_(options),
+      locks_(options.IsUseAppLock()) {}
 
-void CashUnits::noteReport(const OperationReply& reply, CountKind kind) {
+OperationRecord::Load CashUnits::load() {
+  const auto loaded = record_.load();
+  const auto record = record_.access();
+  locks_.load(*record);
+  booking_ = {.standIn = StandInCassette::loadedFrom(*record)};
+  mapsAnew_ = options_.IsEnableChangeCashUnitInfo();
+  return loaded;
+}
+
+OPERATIONINFO CashUnits::mappedRecord() {
+  const auto record = record_.access();
+  mapUnits(*record);
+  return *record;
+}
+
+// Commands and their replies.
+
+Movement CashUnits::movementTo(std::uint32_t area, Movement::Purpose purpose) const {
+  const auto record = record_.access();
+  const auto destination = UnitRoles(*record).destinationOf(area, isRejectUnitFull());
+  return {purpose, destination.area, destination.stoodInFor};
+}
+
+Byte CashUnits::rejectControl() const {
+  const auto configured = static_cast<Byte>(options_.GetSysConfigValue("RejectControl", 1));
+  const auto record = record_.access();
+  return UnitRoles(*record).rejectControl(configured, isRejectUnitFull());
+}
+
+void CashUnits::noteReport(const OperationReply& reply, CountKind kind, const Movement& movement) {
   constexpr Byte kInoperativeBit = 0x80;
   const auto record = record_.access();
+  inoperable_.setRetractArea(movement.area);
   received_ = reply.unitStatus();
   auto accepted = received_;
   for (std::size_t i = 0; i < record->physicalUnits.size(); ++i) {
@@ -29,12 +96,12 @@ void CashUnits::noteReport(const OperationReply& reply, CountKind kind) {
   told_ = true;
 }
 
-void CashUnits::book(const OperationReply& reply, const Change& more) {
+void CashUnits::book(const OperationReply& reply, const Movement& movement, const Change& more) {
   const auto record = record_.access();
   auto& units = record->physicalUnits;
   std::array<std::int64_t, kUnits> before;
   for (std::size_t i = 0; i < kUnits; ++i) before[i] = units[i].ulCount;
-  bookCounts(*record, reply, countOptions(options_));
+  bookCounts(*record, reply, movement, countOptions(options_), booking_);
   inoperable_.clearWorking(units, before, received_);
   if (more) more(*record);
   mapUnits(*record);
@@ -50,9 +117,14 @@ void CashUnits::updateStatus(const SensorRecord& sensors) {
     return all;
   };
   const auto before = statuses();
-  ::updateStatus(record->physicalUnits, sensors, told_ ? std::optional(accepted_) : std::nullopt, maxima_,
-                 statusOptions(options_));
+  judgeStatus(*record, sensors);
   if (statuses() != before) record.commit();
+}
+
+void CashUnits::judgeStatus(OPERATIONINFO& record, const SensorRecord& sensors) {
+  const auto options = statusOptions(options_, device_, record);
+  ::updateStatus(record.physicalUnits, sensors, told_ ? std::optional(accepted_) : std::nullopt, maxima_, options);
+  booking_.standIn.lendStatus(record.physicalUnits, options.roles);
 }
 
 void CashUnits::releaseManipulated() {
@@ -65,63 +137,152 @@ void CashUnits::releaseManipulated() {
   }
 }
 
-void CashUnits::mapUnits(OPERATIONINFO& record) const {
-  if (record.physicalUnits.size() != kUnits) return;
-  const auto options = mappingOptions(options_, device_);
-  ::mapUnits(Service::Cim, record.physicalUnits, record.noteTypes, options, record.cimUnits);
-  ::mapUnits(Service::Cdm, record.physicalUnits, record.noteTypes, options, record.cdmUnits);
+// The tables.
+
+UnitBuilder CashUnits::builderFor(const OPERATIONINFO& record, std::size_t currencies) const {
+  return {options_, device_, record.noteTypes, currencies, cassetteOptions_};
 }
 
-OPERATIONINFO CashUnits::mappedRecord() const {
-  const auto record = record_.access();
-  mapUnits(*record);
-  return *record;
-}
-
-void CashUnits::setRetractArea(std::uint32_t area) {
-  const auto record = record_.access();
-  inoperable_.setRetractArea(area);
-}
-
-void CashUnits::build(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies) {
-  UnitBuilder(options_, device_, record.noteTypes, currencies).build(record.physicalUnits, system);
+void CashUnits::buildTable(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies) {
+  builderFor(record, currencies).build(record.physicalUnits, system);
   record.recycleMode = options_.GetRecycleMode();
   record.unitMapping = options_.GetConvPCU2LCU();
   record.p6Control = options_.GetP6Control();
   record.currencies = currencies;
   record.serviceVersion = options_.GetServiceVersion() & 0xFF;
+}
+
+void CashUnits::build(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies) {
+  buildTable(record, system, currencies);
   finishTable(record, system.sensors);
 }
 
-void CashUnits::refresh(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies) {
+void CashUnits::rebuild(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies) {
   const auto before = record.physicalUnits;
-  const auto changed =
-      UnitBuilder(options_, device_, record.noteTypes, currencies).refresh(record.physicalUnits, system);
+  const UnitRoles rolesBefore(record);
+  const bool otherUnits =
+      record.recycleMode != options_.GetRecycleMode() || record.unitMapping != options_.GetConvPCU2LCU();
+  record.physicalUnits = {};
+  record.cimUnits = record.cdmUnits = {};
+  buildTable(record, system, currencies);
+  carryOverCounts(record, before, rolesBefore, lastKnownNotes(before, rolesBefore));
+  booking_ = {};
+  finishTable(record, system.sensors);
+  if (otherUnits) locks_.clear(record);
+}
+
+void CashUnits::refresh(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies, bool changedUnits) {
+  const auto before = record.physicalUnits;
+  auto& units = record.physicalUnits;
+  const auto changed = builderFor(record, currencies).refresh(units, system, changedUnits);
   if (!changed.empty() && options_.IsEnableChangeCashUnitInfo()) {
     const auto totals = files_.totals();
-    for (const auto place : changed) {
-      auto& unit = record.physicalUnits[place];
-      for (std::size_t i = 0; i < kCassettes; ++i) {
-        if (before[i].serialNumber != unit.serialNumber) continue;
-        unit.ulMaximum = before[i].ulMaximum;
-        unit.ulInitialCount = before[i].ulInitialCount;
-        unit.ulMinimum = before[i].ulMinimum;
-        unit.usInopMark = before[i].usInopMark;
-        files_.restore(place, totals.picked[i], totals.presented[i]);
-        break;
-      }
-    }
+    for (const auto place : changed) restoreTotals(units, before, place, totals);
   }
+  if (mapsAnew_ || !CheckLcuTableIntegrity(record)) record.cimUnits = record.cdmUnits = {};
   finishTable(record, system.sensors);
+  const bool otherNotes = std::ranges::any_of(changed, [&](std::size_t place) {
+    return units[place].ulValues != before[place].ulValues || units[place].fwType != before[place].fwType;
+  });
+  if (changedUnits && otherNotes && options_.IsAllCheck4AppLock()) locks_.clear(record);
+}
+
+// A cassette that was in another place before brings along what belongs to it.
+void CashUnits::restoreTotals(PhysicalUnits& units, const PhysicalUnits& before, std::size_t place,
+                              const InfoFiles::Totals& totals) const {
+  auto& unit = units[place];
+  for (std::size_t i = 0; i < kCassettes; ++i) {
+    if (before[i].serialNumber != unit.serialNumber) continue;
+    unit.ulMaximum = before[i].ulMaximum;
+    unit.ulInitialCount = before[i].ulInitialCount;
+    unit.ulMinimum = before[i].ulMinimum;
+    unit.usInopMark = before[i].usInopMark;
+    return files_.restore(place, totals.picked[i], totals.presented[i]);
+  }
 }
 
 void CashUnits::finishTable(OPERATIONINFO& record, const SensorRecord& sensors) {
+  mapsAnew_ = false;
   maxima_ = UnitBuilder::maxima(options_);
-  ::updateStatus(record.physicalUnits, sensors, told_ ? std::optional(accepted_) : std::nullopt, maxima_,
-                 statusOptions(options_));
+  judgeStatus(record, sensors);
   mapUnits(record);
   constexpr std::string_view kTag = "CMarsk::UpdateCashUnitInfo";
   TraceCdmCashUnitInfo(kTag, "## PCUInfo", record.physicalUnits);
   TraceCimCashInfo(kTag, "## CIM CUInfo:", record.cimUnits);
   TraceCimCashInfo(kTag, "## CDM CUInfo:", record.cdmUnits);
+}
+
+void CashUnits::checkStandInSerialNumber() {
+  const auto record = record_.access();
+  const UnitRoles roles(*record);
+  if (!roles.standIn()) return;
+  booking_.standIn.checkSerialNumber(record->physicalUnits, roles, options_.GetEnableChangeCashUnitInfo(),
+                                     options_.GetCuMANIPIfPCUMiss() != 0);
+  record.commit();
+}
+
+bool CashUnits::checkCassetteIds() {
+  const auto record = record_.access();
+  cassetteIdError_ = IsCassetteIdFromDevice(options_, device_) && !CheckCassetteIds(record->physicalUnits);
+  if (cassetteIdError_) record.commit();
+  return !cassetteIdError_;
+}
+
+void CashUnits::mapUnits(OPERATIONINFO& record) {
+  if (record.physicalUnits.size() != kUnits) return;
+  const bool areNew = record.cimUnits.units.empty() || record.cdmUnits.units.empty();
+  const auto options = mappingOptions(options_, device_, record);
+  ::mapUnits(Service::Cim, record.physicalUnits, record.noteTypes, options, record.cimUnits);
+  ::mapUnits(Service::Cdm, record.physicalUnits, record.noteTypes, options, record.cdmUnits);
+  if (areNew) locks_.restore(record);
+}
+
+void CashUnits::mapAnew(OPERATIONINFO& record, bool dispenserToo) {
+  record.cimUnits = {};
+  if (dispenserToo) record.cdmUnits = {};
+  mapUnits(record);
+}
+
+// An operator's counts and locks.
+
+CountSetting CashUnits::planSetting(const LogicalUnits& input, SettingOptions options) {
+  const auto record = record_.access();
+  options.standInInoperative = booking_.standIn.inoperative;
+  if (const auto place = UnitRoles(*record).standIn()) booking_.standIn.keepMarks(record->physicalUnits[*place]);
+  return ::planSetting(input, *record, options);
+}
+
+CountSetting CashUnits::planReapply() const {
+  const auto record = record_.access();
+  return ::planReapply(*record, booking_.standIn.inoperative);
+}
+
+bool CashUnits::apply(const CountSetting& setting, bool exchange) {
+  const auto record = record_.access();
+  ApplyLCUToPCU(setting, *record);
+  const UnitRoles roles(*record);
+  if (roles.standIn()) booking_.standIn.takeSetting(record->physicalUnits, roles, setting.emptiesStandIn, exchange);
+  mapUnits(*record);
+  return record.commit();
+}
+
+void CashUnits::endExchange() {
+  const auto record = record_.access();
+  booking_.standIn.clearRequested = false;
+}
+
+void CashUnits::setLocks(Service service, const LogicalUnits& request, OPERATIONINFO& record) {
+  locks_.set(service, request, record);
+}
+
+void CashUnits::checkStandInShares(OPERATIONINFO& record) {
+  booking_.standIn.checkShares(record.physicalUnits, UnitRoles(record), options_.GetCuMANIPIfPCUMiss() != 0);
+}
+
+void CashUnits::clearInoperableCounts(std::bitset<kUnits> exchanged) {
+  const auto record = record_.access();
+  for (std::size_t place = 0; place < record->physicalUnits.size(); ++place) {
+    const auto& unit = record->physicalUnits[place];
+    if (exchanged[place] && !unit.bManipulated && isUsable(unit.usPStatus)) inoperable_.clearAfterExchange(place);
+  }
 }

@@ -1,45 +1,82 @@
 // The physical units with all that the device says about them: its reports, its counts, its sensors.
 //
-// Each call takes the record lock for itself and commits what it has changed.
+// A call that is handed the record runs under its caller's hold of the record lock. Each other one takes the lock for
+// itself and commits what it has changed.
 #pragma once
 
 #include <atomic>
+#include <bitset>
 #include <functional>
 
 #include "device-control/recycler/data/device_facts.h"
 #include "device-control/recycler/record/info_files.h"
 #include "device-control/recycler/record/operation_record.h"
+#include "device-control/recycler/rules/count_setting.h"
+#include "device-control/recycler/rules/count_update.h"
+#include "device-control/recycler/units/application_locks.h"
 #include "device-control/recycler/units/inoperable_counts.h"
+#include "device-control/recycler/units/unit_builder.h"
 
 class CashUnits {
  public:
   CashUnits(CQelVornProperty& options, OperationRecord& record, const DeviceFacts& device, const InfoFiles& files);
 
+  OperationRecord::Load load();
   // The device has told its units in this run of the process; before that the record shows old ones.
   bool areTold() const { return told_; }
 
+  OperationRecord& record() const { return record_; }
+  PhysicalUnits table() const { return record_.access()->physicalUnits; }
+  UnitRoles roles() const { return UnitRoles(*record_.access()); }
+  OPERATIONINFO mappedRecord();  // a copy, its logical tables up to date
+
+  // Before a command: where notes go that are meant for this area, and for a store where refused ones do.
+  Movement movementTo(std::uint32_t area, Movement::Purpose purpose) const;
+  Byte rejectControl() const;
+
   // First for each operation reply: marks units that have reported themselves inoperative often enough.
-  void noteReport(const OperationReply& reply, CountKind kind);
-  // Then for those that move notes. `more` changes the record in the same commit.
+  void noteReport(const OperationReply& reply, CountKind kind, const Movement& movement);
+  // Then, and only once, for those that move notes. `more` changes the record in the same commit.
   using Change = std::function<void(OPERATIONINFO&)>;
-  void book(const OperationReply& reply, const Change& more = {});
+  void book(const OperationReply& reply, const Movement& movement, const Change& more = {});
   void updateStatus(const SensorRecord& sensors);
   // A usable unit stops counting as manipulated.
   void releaseManipulated();
 
   // With the answer of a system information. A new table sets the counts of units back.
   void build(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies);
-  void refresh(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies);
+  // For other options. The device gives the contents again; what it doesn't keep moves over.
+  void rebuild(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies);
+  // `changedUnits`: an operator has had the cassettes in hand.
+  void refresh(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies, bool changedUnits);
+  void checkStandInSerialNumber();
+  bool checkCassetteIds();  // false: the error holds until a later check
+  bool hasCassetteIdError() const { return cassetteIdError_; }
 
-  void mapUnits(OPERATIONINFO& record) const;  // physical to logical, both tables
-  void setRetractArea(std::uint32_t area);     // where the next reply's notes went
+  void mapUnits(OPERATIONINFO& record);  // physical to logical, both tables
+  // A logical unit follows only the cassette that it was made for. After this they are made for those that are there.
+  void mapAnew(OPERATIONINFO& record, bool dispenserToo);
 
-  OperationRecord& record() const { return record_; }
-  OPERATIONINFO mappedRecord() const;  // a copy, its logical tables up to date
-  PhysicalUnits table() const { return record_.access()->physicalUnits; }
+  // An operator's counts: planned, sent to the device by the caller, then applied. False: the file doesn't have them.
+  CountSetting planSetting(const LogicalUnits& input, SettingOptions options);
+  CountSetting planReapply() const;
+  bool apply(const CountSetting& setting, bool exchange);
+  void endExchange();
+  void setLocks(Service service, const LogicalUnits& request, OPERATIONINFO& record);
+  void setCassetteOption(std::size_t place, const CassetteOption& option) { cassetteOptions_[place] = option; }
+
+  void checkStandInShares(OPERATIONINFO& record);
+  void clearInoperableCounts(std::bitset<kUnits> exchanged);
+  void clearInoperableCountsInReset(std::size_t place) { inoperable_.clearInReset(place); }  // under the record lock
 
  private:
+  UnitBuilder builderFor(const OPERATIONINFO& record, std::size_t currencies) const;
+  void buildTable(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies);
+  void restoreTotals(PhysicalUnits& units, const PhysicalUnits& before, std::size_t place,
+                     const InfoFiles::Totals& totals) const;
   void finishTable(OPERATIONINFO& record, const SensorRecord& sensors);
+  void judgeStatus(OPERATIONINFO& record, const SensorRecord& sensors);
+  bool isRejectUnitFull() const { return statusOfOtherUnit(accepted_[kRejectUnit]) == kUnitFull; }
 
   CQelVornProperty& options_;
   OperationRecord& record_;
@@ -47,8 +84,13 @@ class CashUnits {
   const InfoFiles& files_;
 
   std::atomic<bool> told_ = false;
+  std::atomic<bool> cassetteIdError_ = false;
   // Guarded by the record lock.
   InoperableCounts inoperable_;
+  ApplicationLocks locks_;
+  BookingState booking_;
+  CassetteOptions cassetteOptions_;
+  bool mapsAnew_ = false;     // at the next refresh
   UnitStatusBytes received_;  // by the last reply; `accepted_` without the reports that don't count yet
   UnitStatusBytes accepted_;
   UnitMaxima maxima_{};

@@ -54,3 +54,18 @@ void InoperableCounts::clearWorking(const PhysicalUnits& units, const std::array
     counts_[i] = 0;
   }
 }
+
+void InoperableCounts::clearInReset(std::size_t unit) {
+  if (xfs::isReset(options_.GetCurrentCommand())) clear(unit, "Clear count!!");
+}
+
+void InoperableCounts::clear(std::size_t unit, std::string_view text) {
+  constexpr std::string_view kTag = "CMarsk::ClearInopCountOfCst";
+  const int place = static_cast<int>(unit);
+  if (options_.GetInopCount() != 0)
+    TraceAlways(kTag, "%s pcu index[%d] InopCount : %d -> 0", text, unit, counts_[unit]);
+  counts_[unit] = 0;
+  if (options_.GetCumulativeInopCount() == 0) return;
+  TraceAlways(kTag, "%s pcu index[%d] CumulativeInopCount : %d -> 0", text, unit, options_.GetInopCntCassette(place));
+  options_.SetInopCntCassette(place, 0);
+}

@@ -19,8 +19,12 @@ class InoperableCounts {
   // After a command: a unit whose count has changed works.
   void clearWorking(const PhysicalUnits& units, const std::array<std::int64_t, kUnits>& countsBefore,
                     const UnitStatusBytes& received);
+  // Both counts of a unit that somebody has had in hand.
+  void clearAfterExchange(std::size_t unit) { clear(unit, "Clear count!"); }
+  void clearInReset(std::size_t unit);
 
  private:
+  void clear(std::size_t unit, std::string_view text);
   int countsFor(const OPERATIONINFO& record, std::size_t unit, CountKind kind) const;
 
   CQelVornProperty& options_;

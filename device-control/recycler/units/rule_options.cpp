@@ -6,17 +6,17 @@ bool hasExtendedInput(const CQelVornProperty& options, const DeviceFacts& device
   return !options.IsCreateCSTFromEP() && (anyFirmware || device.isAtLeast("010711"));
 }
 
-std::string unavailableSetting(const CQelVornProperty& options) {
-  const UnitMapping mapping(options.GetConvPCU2LCU());
-  if (mapping.mode != UnitMode::Plain || mapping.rejectMirrorsCashIn) return "dwConvPCU2LCU";
-  return options.GetRjToCashInIfBinFull() != 0 ? "dwRjToCashInIfBinFull" : "";
+PhysicalType typeOfRecyclingCassette(const CQelVornProperty& options) {
+  if (options.GetRecycleMode()) return kRecycles;
+  return options.GetNonRecycleType() ? kTakesCashIn : kDispenses;
 }
 
-MappingOptions mappingOptions(const CQelVornProperty& options, const DeviceFacts& device) {
+MappingOptions mappingOptions(const CQelVornProperty& options, const DeviceFacts& device, const OPERATIONINFO& record) {
+  const auto roles = RoleOptions::of(record);
   const auto command = options.GetCurrentCommand();
   const bool resets = xfs::isReset(command);
-  return {.mapping = UnitMapping(options.GetConvPCU2LCU()),
-          .p6 = options.GetP6Control() != 0,
+  return {.mapping = roles.mapping,
+          .p6 = roles.p6,
           .serviceVersion = static_cast<int>(options.GetServiceVersion() & 0xFF),
           .joinAnyCassetteType = hasExtendedInput(options, device, true),
           .followNewCassettes = resets && !options.GetCuMANIPIfPCUMiss() && hasExtendedInput(options, device),
@@ -27,10 +27,11 @@ MappingOptions mappingOptions(const CQelVornProperty& options, const DeviceFacts
           .physicalFollowsLogical = options.GetMakePCUStatusFromLCU() != 0,
           .cdmFullAndHighAreOk = options.GetFullHigh2OkIfBinFullHigh() != 0,
           .cimLowIsOk = options.GetLow2OkIfBinLow() != 0,
-          .currencyOfValuedNotes = options.GetSetDPCCurrency() != 0};
+          .currencyOfValuedNotes = options.GetSetDPCCurrency() != 0,
+          .rejectsToCashIn = roles.rejectsToCashIn};
 }
 
-StatusOptions statusOptions(const CQelVornProperty& options) {
+StatusOptions statusOptions(const CQelVornProperty& options, const DeviceFacts& device, const OPERATIONINFO& record) {
   return {.p6 = options.GetP6Control() != 0,
           .manipulatedIfMissing = options.GetCuMANIPIfPCUMiss() != 0,
           .emptyBySensors = options.GetEnableSensorStatus4UTC() != 0,
@@ -38,11 +39,13 @@ StatusOptions statusOptions(const CQelVornProperty& options) {
           .highIfSensorsDisagree = options.GetSetHighIfNotDetectFullSensor4RT() != 0,
           .rejectFullCount = options.GetLogicalFullCount4RJC(),
           .lowBelow = options.GetPCUMinimum(),
-          .emptyBelow = options.GetPCUEmpty()};
+          .emptyBelow = options.GetPCUEmpty(),
+          .roles = UnitRoles(record),
+          .lacksRejectUnit = device.get().lacksRejectUnit};
 }
 
 CountOptions countOptions(const CQelVornProperty& options) {
-  return {.p6 = options.GetP6Control() != 0,
-          .countsOperations = options.GetNumberOfRetractOperations() != 0,
-          .rejectCountOfUnits = options.GetulRejectCount4RJCU() != 0};
+  return {.countsOperations = options.GetNumberOfRetractOperations() != 0,
+          .rejectCountOfUnits = options.GetulRejectCount4RJCU() != 0,
+          .followsCassettes = options.GetEnableChangeCashUnitInfo()};
 }

@@ -10,10 +10,9 @@
 // Cassettes are set up by the settings of the host and not by their switches.
 bool hasExtendedInput(const CQelVornProperty& options, const DeviceFacts& device, bool anyFirmware = false);
 
-// A setting that needs what isn't built yet, by its name; empty when all can be served. With it notes could seem to be
-// where they aren't, so nothing moves.
-std::string unavailableSetting(const CQelVornProperty& options);
+PhysicalType typeOfRecyclingCassette(const CQelVornProperty& options);  // what one with that switch is used for
 
-MappingOptions mappingOptions(const CQelVornProperty& options, const DeviceFacts& device);
-StatusOptions statusOptions(const CQelVornProperty& options);
+// The unit mode in these two is the one that the record's tables were built for.
+MappingOptions mappingOptions(const CQelVornProperty& options, const DeviceFacts& device, const OPERATIONINFO& record);
+StatusOptions statusOptions(const CQelVornProperty& options, const DeviceFacts& device, const OPERATIONINFO& record);
 CountOptions countOptions(const CQelVornProperty& options);

@@ -2,6 +2,8 @@
 
 #include "device-control/recycler/data/areas.h"
 #include "device-control/recycler/rules/note_types.h"
+#include "device-control/recycler/rules/unit_lookup.h"
+#include "device-control/recycler/units/cassette_ids.h"
 #include "device-control/recycler/units/rule_options.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
@@ -23,6 +25,22 @@ void setNotes(PCUINFO& unit, const std::vector<int>& ids) {
   if (auto* unknown = unit.noteNumbers.find(0)) unknown->ulCount += before.total() - unit.noteNumbers.total();
 }
 
+struct OtherUnit {
+  std::string_view position, id;
+  PhysicalType type;
+};
+
+OtherUnit otherUnitAt(std::size_t place, UnitMode mode) {
+  constexpr OtherUnit kReject{"RejectCassette", "RJCST", kTakesRejects},
+      kRetract{"RetractCassette", "RTCST", kTakesRetracts};
+  if (place == kForgeryUnit) return {"ForgeryCassette", "P6CST", kTakesCashIn};
+  if (mode != UnitMode::RejectAsRetract) return place == kRejectUnit ? kReject : kRetract;
+  return place == kRejectUnit ? kRetract : OtherUnit{"UTCCassette", "UTCST", kTakesRetracts};
+}
+
+UnitMode modeOf(const CQelVornProperty& options) { return UnitMapping(options.GetConvPCU2LCU()).mode; }
+std::string positionOf(std::size_t cassette) { return formatted("Cassette%c", static_cast<char>('A' + cassette)); }
+
 void appendUnknownNotes(PCUINFO& unit) {
   if (unit.fwItemType & kAllNotes && !unit.noteNumbers.find(0)) unit.noteNumbers.append({});
 }
@@ -39,20 +57,29 @@ bool sameCassette(const PCUINFO& left, const PCUINFO& right) {
 }  // namespace
 
 UnitBuilder::UnitBuilder(const CQelVornProperty& options, const DeviceFacts& device, const NoteTypes& types,
-                         std::size_t currencies)
+                         std::size_t currencies, const CassetteOptions& exchanged)
     : options_(options),
       device_(device),
       types_(types),
       currencies_(currencies),
+      exchanged_(exchanged),
       extended_(hasExtendedInput(options, device)) {}
 
-// The retract unit's limit covers the forgery unit, too, unless forgeries have a unit of their own.
+bool UnitBuilder::sharesCassetteE(const CQelVornProperty& options, const SystemReply& system) {
+  return modeOf(options) == UnitMode::CassetteEForRejects && system.cassettesFitted() == kCassetteE;
+}
+
+// The retract unit's limit covers the forgery unit, too, unless forgeries have a unit of their own. One that takes no
+// notes has none.
 UnitMaxima UnitBuilder::maxima(const CQelVornProperty& options) {
-  constexpr std::string_view kNames[] = {"CassetteA", "CassetteB",      "CassetteC",       "CassetteD",
-                                         "CassetteE", "RejectCassette", "RetractCassette", "ForgeryCassette"};
+  const auto mode = modeOf(options);
   UnitMaxima maxima;
-  for (std::size_t i = 0; i < kUnits; ++i) maxima[i] = options.GetMaxValue(kNames[i]);
+  for (std::size_t i = 0; i < kUnits; ++i)
+    maxima[i] =
+        i < kCassettes ? options.GetMaxValue(positionOf(i)) : options.GetMaxValue(otherUnitAt(i, mode).position);
   if (options.GetP6Control() == 0) maxima[kRetractUnit] += maxima[kForgeryUnit];
+  if (mergesRetracts(mode) || mode == UnitMode::StandInRetract || mode == UnitMode::StandInBoth)
+    maxima[kRetractUnit] = 0;
   return maxima;
 }
 
@@ -79,23 +106,32 @@ void UnitBuilder::build(PhysicalUnits& units, const SystemReply& system) const {
 }
 
 void UnitBuilder::buildOtherUnit(PCUINFO& unit, std::size_t place) const {
-  const struct {
-    std::string_view position, id;
-    int type;
-  } kOthers[] = {{"RejectCassette", "RJCST", kTakesRejects},
-                 {"RetractCassette", "RTCST", kTakesRetracts},
-                 {"ForgeryCassette", "P6CST", kTakesCashIn}};
-  const auto& other = kOthers[place - kCassettes];
+  const auto other = otherUnitAt(place, modeOf(options_));
   const auto p6 = options_.GetP6Control();
   unit.szPositionName = other.position;
   unit.szUnitID = other.id;
-  unit.fwType = other.type;
+  unit.fwType = int{other.type};
   unit.fwItemType = place == kForgeryUnit && p6 & 0x01 ? kForgeries : kAllNotes;
   if (p6 & 0x02 && options_.GetP6Level2StackPosition() & areaOf(place))
     unit.fwItemType = unit.fwItemType | kLevel2Notes;
   unit.ulValues = 0;
   unit.serialNumber = "0000000000";
   unit.CstType = "00000";
+  takeAllTypes(unit);
+}
+
+// It has no switches of its own: its notes lie in the reject unit.
+void UnitBuilder::buildSharedCassette(PCUINFO& unit) const {
+  unit.szUnitID = "CST_E";
+  unit.fwType = kTakesCashIn;
+  unit.fwItemType = kAllNotes;
+  unit.ulValues = 0;
+  unit.serialNumber = kSerialOfSharedE;
+  unit.CstType = "00000";
+  takeAllTypes(unit);
+}
+
+void UnitBuilder::takeAllTypes(PCUINFO& unit) const {
   std::vector<int> ids;
   for (const auto& type : types_) ids.push_back(type.usNoteID);  // with the last row, the unknown notes
   setNotes(unit, ids);
@@ -103,10 +139,11 @@ void UnitBuilder::buildOtherUnit(PCUINFO& unit, std::size_t place) const {
 
 void UnitBuilder::buildCassette(PCUINFO& unit, std::size_t place, const SystemReply& system) const {
   const auto& block = system.cassettes[place];
-  unit.szPositionName = formatted("Cassette%c", static_cast<char>('A' + place));
+  unit.szPositionName = positionOf(place);
   TraceAlways(kTag, "## NationCode:%d", block.nation);
   TraceAlways(kTag, "## RC%d: DipSwInfo[0x%02X]", place + 1, block.dip);
   TraceAlways(kTag, "## SerialNum:%s", printable(block.serialNumber));
+  if (place == kCassetteE && sharesCassetteE(options_, system)) return buildSharedCassette(unit);
   if (place >= system.cassettesFitted()) {
     unit.fwType = kNotFitted;
     return;
@@ -128,9 +165,9 @@ void UnitBuilder::buildCassette(PCUINFO& unit, std::size_t place, const SystemRe
 }
 
 void UnitBuilder::identify(PCUINFO& unit, std::size_t place, const CassetteBlock& block) const {
-  const bool idsFromDevice = options_.IsCstOperMode() && device_.isAtLeast("011112");
-  const char letter = idsFromDevice ? block.idLetter : static_cast<char>('A' + place);
-  unit.szUnitID = letter >= 'A' && letter <= 'Z' ? formatted("CST_%c", letter) : "     ";
+  const bool ownId = IsCassetteIdFromDevice(options_, device_);
+  unit.szUnitID = formatted("CST_%c", ownId ? block.idLetter : static_cast<char>('A' + place));
+  if (ownId && !block.hasLetter()) unit.szUnitID = kBlankUnitId;
   unit.serialNumber = block.serialNumber;
   unit.CstType = block.type();
 }
@@ -144,14 +181,17 @@ void UnitBuilder::takeDefaults(PCUINFO& unit) const {
 }
 
 void UnitBuilder::setUpMissing(PCUINFO& unit, std::size_t place, NoteSet& notes) const {
-  if (!options_.IsCstOperMode() || !device_.isAtLeast("011112"))
-    unit.szUnitID = formatted("CST_%c", static_cast<char>('A' + place));
+  if (!IsCassetteIdFromDevice(options_, device_)) unit.szUnitID = formatted("CST_%c", static_cast<char>('A' + place));
   unit.serialNumber = "FFFFFFFFFF";
   std::string type = "10000";
   Qel_GetRegStringValueEx(keys::kSysConfig, unit.szPositionName, type);
   unit.CstType = type;
   const bool keepsSetting = options_.GetCuMANIPIfPCUMiss() != 0;
-  if (!extended_) {
+  if (const auto& option = exchanged_[place]; option && !extended_ && unit.fwType != kNotFitted) {
+    unit.fwType = option->type;
+    if (option->type == kTakesCashIn && option->value == 0) notes.nation = kAllNations;
+    notes.ids = noteIdsOf(types_, option->value, option->currency);
+  } else if (!extended_) {
     notes.ids = notesBySwitches(unit.CstType, notes.currency);
     unit.fwType = typeBySwitch(type.starts_with('1'), commonValue(types_, notes.ids), notes.currency);
   } else {
@@ -229,12 +269,11 @@ PhysicalType UnitBuilder::typeBySwitch(bool recycling, std::int64_t value, const
   const bool dispensesOnly = value != 0 && std::any_of(values.begin(), values.end(), [&](const NoteValue& each) {
                                return each.value == value && each.currency == currency.view();
                              });
-  if (dispensesOnly) return kDispenses;
-  if (options_.GetRecycleMode()) return kRecycles;
-  return options_.GetNonRecycleType() ? kTakesCashIn : kDispenses;
+  return dispensesOnly ? kDispenses : typeOfRecyclingCassette(options_);
 }
 
-std::vector<std::size_t> UnitBuilder::refresh(PhysicalUnits& units, const SystemReply& system) const {
+std::vector<std::size_t> UnitBuilder::refresh(PhysicalUnits& units, const SystemReply& system,
+                                              bool changedUnits) const {
   constexpr std::string_view kUpdateTag = "CMarsk::UpdateCashUnitInfo";
   TraceDump(kUpdateTag, "## DipSwitch:", system.dipSwitches);
   const auto before = units;
@@ -244,7 +283,7 @@ std::vector<std::size_t> UnitBuilder::refresh(PhysicalUnits& units, const System
   for (std::size_t i = 0; i < system.cassettesFitted(); ++i) {
     if (system.sensors.cassetteMissing(i) || system.sensors.any(8, 0x30)) continue;
     auto& unit = units[i];
-    refreshCassette(unit, i, system.cassettes[i]);
+    refreshCassette(unit, i, system.cassettes[i], changedUnits);
     if (sameCassette(unit, before[i])) continue;
     TraceWarning(kUpdateTag, "PCU[%d] info changed", i);
     changed.push_back(i);
@@ -259,29 +298,42 @@ std::vector<std::size_t> UnitBuilder::refresh(PhysicalUnits& units, const System
   return changed;
 }
 
-void UnitBuilder::refreshCassette(PCUINFO& unit, std::size_t place, const CassetteBlock& block) const {
+void UnitBuilder::refreshCassette(PCUINFO& unit, std::size_t place, const CassetteBlock& block,
+                                  bool changedUnits) const {
   const auto before = unit;
   identify(unit, place, block);
   TraceAlways(kTag, "## UntiID:%s SerialNumber:%10.10s", unit.szUnitID.view(), printable(unit.serialNumber));
 
   auto notes = nationOf(block, place);
-  for (const auto& code : block.codes) {
-    const int id = noteIdOf(types_, code);
-    if (id == 0) break;
-    notes.ids.push_back(id);
+  const bool isSame = unit.CstType == before.CstType && unit.serialNumber == before.serialNumber;
+  // The device tells the notes that it was last given for this place. When a configuration has failed, those may be
+  // the ones of the cassette before: a marked cassette keeps its own.
+  if (isSame && (unit.bManipulated || unit.bINOP)) {
+    for (const auto& note : unit.noteNumbers)
+      if (note.usNoteID != 0) notes.ids.push_back(note.usNoteID);
+  } else {
+    for (const auto& code : block.codes) {
+      const int id = noteIdOf(types_, code);
+      if (id == 0) break;
+      notes.ids.push_back(id);
+    }
   }
   if (!notes.ids.empty()) {
-    setNotes(unit, notes.ids);
-    unit.ulValues = commonValue(types_, notes.ids);
+    auto ids = notes.ids;
+    if (takesAllNotes(unit)) ids.push_back(0);
+    setNotes(unit, ids);
+    unit.ulValues = takesAllNotes(unit) ? 0 : commonValue(types_, notes.ids);
   }
   if (!extended_) unit.fwType = typeBySwitch(block.dip & 0x10, unit.ulValues, notes.currency);
+  if (notes.nation == kAllNations) unit.fwType = kTakesCashIn;
 
-  const bool sameSetting =
-      unit.CstType == before.CstType && unit.serialNumber == before.serialNumber && !notes.ids.empty();
+  const bool anotherTry = changedUnits && unit.bNotConfiged;
+  if (anotherTry && extended_ && unit.ulValues == 0) takeDefaults(unit);
+  const bool sameSetting = isSame && !notes.ids.empty() && !anotherTry;
   if (sameSetting) {
     if (unit.bNotConfiged) unit.ulValues = 0;
   } else {
-    if (!options_.GetCuMANIPIfPCUMiss()) unit.bNotConfiged = 0;
+    if (anotherTry || !options_.GetCuMANIPIfPCUMiss()) unit.bNotConfiged = 0;
     notes.ids =
         extended_ ? noteIdsOf(types_, unit.ulValues, notes.currency) : notesBySwitches(unit.CstType, notes.currency);
     takeNoteSet(unit, notes);

@@ -1,5 +1,5 @@
 // The table of physical units from what the device tells about itself: build makes it, refresh follows changed
-// cassettes. Neither touches a count. This is the plain unit mode.
+// cassettes. Neither touches a count.
 #pragma once
 
 #include "device-control/config/qel_vorn_property.h"
@@ -7,16 +7,25 @@
 #include "device-control/recycler/data/system_reply.h"
 #include "device-control/recycler/rules/unit_status.h"
 
+// What the last exchange has said of a cassette; with dwCreateCstOptionIfMissing it counts while that is missing.
+struct CassetteOption {
+  PhysicalType type;
+  std::int64_t value;
+  Currency currency;
+};
+using CassetteOptions = std::array<std::optional<CassetteOption>, kCassettes>;
+
 class UnitBuilder {
  public:
   // `currencies`: how many are configured; with a single one, cassettes of another nation are taken for it.
   UnitBuilder(const CQelVornProperty& options, const DeviceFacts& device, const NoteTypes& types,
-              std::size_t currencies);
+              std::size_t currencies, const CassetteOptions& exchanged);
 
   void build(PhysicalUnits& units, const SystemReply& system) const;
-  // The places of cassettes that are other ones now.
-  std::vector<std::size_t> refresh(PhysicalUnits& units, const SystemReply& system) const;
+  // The places of cassettes that are other ones now. `changedUnits`: one that had no value gets another try.
+  std::vector<std::size_t> refresh(PhysicalUnits& units, const SystemReply& system, bool changedUnits) const;
 
+  static bool sharesCassetteE(const CQelVornProperty& options, const SystemReply& system);
   static UnitMaxima maxima(const CQelVornProperty& options);
 
  private:
@@ -27,11 +36,13 @@ class UnitBuilder {
   };
 
   void buildCassette(PCUINFO& unit, std::size_t place, const SystemReply& system) const;
+  void buildSharedCassette(PCUINFO& unit) const;
+  void takeAllTypes(PCUINFO& unit) const;
   void buildOtherUnit(PCUINFO& unit, std::size_t place) const;
   void identify(PCUINFO& unit, std::size_t place, const CassetteBlock& block) const;
   void setUpMissing(PCUINFO& unit, std::size_t place, NoteSet& notes) const;
   void takeDefaults(PCUINFO& unit) const;
-  void refreshCassette(PCUINFO& unit, std::size_t place, const CassetteBlock& block) const;
+  void refreshCassette(PCUINFO& unit, std::size_t place, const CassetteBlock& block, bool changedUnits) const;
   void takeNoteSet(PCUINFO& unit, const NoteSet& notes) const;
   void takeAllNotes(PCUINFO& unit, int nation) const;
   void markLevel2Position(PCUINFO& unit, std::size_t place) const;
@@ -43,5 +54,6 @@ class UnitBuilder {
   const DeviceFacts& device_;
   const NoteTypes& types_;
   const std::size_t currencies_;
+  const CassetteOptions& exchanged_;
   const bool extended_;  // set up by the settings of the host, not by the switches of the cassettes
 };

@@ -1,0 +1,398 @@
+#include <atomic>
+#include <future>
+
+#include "device-control/recycler/testing/operator_rig.h"
+#include "device-control/support/xfs_codes.h"
+
+namespace {
+
+class Refill : public testing::TestWithParam<int>, public OperatorRig {
+ protected:
+  Refill() : OperatorRig(GetParam()) {}
+  int tell(const Told& told, Service service = Service::Cdm) {
+    bench.takeCommands();
+    return recycler->SetCashUnitInformation(service, told, false);
+  }
+};
+INSTANTIATE_TEST_SUITE_P(Codes, Refill, testing::Values(40, 128));
+
+// What doesn't depend on the form of the answers.
+class Operator : public testing::Test, public OperatorRig {
+ protected:
+  Operator() : OperatorRig(128) {}
+};
+
+TEST_P(Refill, ASettingChangesWhatWasTold) {
+  startReady();
+  auto told = cdm().count("A", 500);
+  told.at("A").ulMaximum = 1800;
+  told.at("A").ulMinimum = 30;
+  told.at("A").ulInitialCount = 500;
+  EXPECT_EQ(tell(told), 0);
+  EXPECT_EQ(bench.takeCommands(), "PTFs");
+  EXPECT_EQ(bench.sent('P', 4, 2), 0x0EC0u);
+  EXPECT_EQ(bench.sent('T', 4), 0x1Fu);
+  EXPECT_EQ(bench.sent('T', 8, 2), 500u);
+  EXPECT_EQ(bench.booksOf(0), 500);
+  EXPECT_EQ(bench.booksOf(1), 1000);
+
+  start();
+  EXPECT_EQ(record()->physicalUnits[0].ulCount, 500) << "in the file";
+  startReady();
+  for (auto table : {cdm(), cim()}) {
+    const auto& unit = table.unitOf("A");
+    EXPECT_EQ(formatted("%d %d %d %d", unit.ulCount, unit.ulMaximum, unit.ulMinimum, unit.ulInitialCount),
+              "500 1800 30 500");
+    EXPECT_EQ(table.unitOf("E").ulCount, 1000);
+  }
+}
+
+TEST_P(Refill, CountsThatDontFitChangeNothing) {
+  startReady();
+  EXPECT_EQ(tell(cdm().count("A", 5).count("RetractCassette", 40'000)), xfs::kInvalidData);
+  EXPECT_EQ(bench.takeCommands(), "");
+  EXPECT_EQ(tell(cdm().count("A", -5)), xfs::kInvalidData);
+
+  Qel_SetRegIntValue(keys::kSysConfig, "dwNegativeCountUse", 1);
+  startReady();
+  EXPECT_EQ(tell(cdm().count("A", -40'000)), xfs::kInvalidData);
+  EXPECT_EQ(bench.takeCommands(), "");
+  bench.machine.removeCassette(1);
+  EXPECT_EQ(tell(cdm().count("A", -5).count("B", 0)), 0);
+  EXPECT_EQ(counted(cdm().at("A").ulCount), -5);
+  EXPECT_EQ(bench.sent('T', 4), 0x1Du) << "B is missing";
+  EXPECT_EQ((bench.sent('P', 4, 2) | bench.sent('P', 6, 2)) & 0x04, 0u);
+}
+
+TEST_P(Refill, EmptiedBinsStayEmpty) {
+  startReady();
+  bench.machine.rejectNext(2);
+  leaveAndRetract(10);
+  leaveAndRetract(3);
+  ASSERT_EQ(bench.notesIn(kForgeryUnit), 3);
+  EXPECT_EQ(tell(cdm().count("A", 7)), 0);
+  EXPECT_EQ(cdm().at("RejectCassette").ulCount, 2) << "it wasn't emptied";
+  EXPECT_EQ(cdm().at("RetractCassette").noteNumbers.total(), 13);
+
+  for (const int unit : {5, 6, 7}) bench.machine.load(unit, 0);
+  EXPECT_EQ(tell(cdm().count("RejectCassette", 0).count("RetractCassette", 0)), 0);
+  recycler->Ready();
+  for (const auto place : {kRejectUnit, kRetractUnit, kForgeryUnit}) {
+    const auto unit = record()->physicalUnits[place];
+    EXPECT_EQ(unit.ulCount + unit.noteNumbers.total() + unit.ulInterCashInCount + bench.booksOf(place), 0) << place;
+  }
+  EXPECT_EQ(cdm().at("A").ulRejectCount, 0);
+  EXPECT_EQ(leaveAndRetract(4), 0);
+  EXPECT_EQ(cdm().at("RetractCassette").ulCount, 1);
+  EXPECT_EQ(cdm().at("RetractCassette").noteNumbers.total(), 4);
+}
+
+TEST_P(Refill, TheRetractUnitIsSetByNoteId) {
+  set("dwSetCount4RJRT", 1);
+  startReady();
+  leaveAndRetract(9);
+  auto told = cim().count("RetractCassette", 1);
+  told.at("RetractCassette").ulCashInCount = 5;
+  told.unitOf("RetractCassette").noteNumbers = {};
+  told.unitOf("RetractCassette").noteNumbers.add(2, 2);
+  told.unitOf("RetractCassette").noteNumbers.add(3, 3);
+  for (const auto* commands : {"PtTFs", "TFs"}) {
+    EXPECT_EQ(tell(told, Service::Cim), 0);
+    EXPECT_EQ(bench.takeCommands(), commands);
+    const auto unit = cim().unitOf("RetractCassette");
+    EXPECT_EQ(formatted("%d %d: %d %d %d", unit.ulCount, unit.ulCashInCount, unit.noteNumbers.countOf(1),
+                        unit.noteNumbers.countOf(2), unit.noteNumbers.countOf(3)),
+              "1 5: 0 2 3");
+  }
+}
+
+// The device sets one code at a time.
+TEST_P(Refill, NotesUnderOtherCodesDontCountOnTop) {
+  set("dwSetCount4DPC", 1);
+  fitCassetteForAllNotes(4);
+  startReady();
+  changeUnit(4, [](marsk::UnitState& unit) { unit.books = {{{{1, 1, 1}}, 4}, {{{1, 5, 1}}, 6}}; });
+  recycler->Ready();
+  EXPECT_EQ(tell(cim(), Service::Cim), 0);
+  EXPECT_EQ(cim().at("E").noteNumbers.countOf(5), 6);
+  EXPECT_EQ(tell(cim().count("E", 7), Service::Cim), 0);
+  EXPECT_EQ(bench.booksOf(4), 7);
+
+  auto told = cim().count("E", 5);
+  told.unitOf("E").noteNumbers.clearCounts();
+  for (const auto& [noteId, notes] : {std::pair(2, 1), {3, 3}, {0, 1}}) told.unitOf("E").noteNumbers.add(noteId, notes);
+  EXPECT_EQ(tell(told, Service::Cim), 0);
+  EXPECT_TRUE(std::ranges::equal(bytesOf(cim().unitOf("E").noteNumbers), bytesOf(told.unitOf("E").noteNumbers)));
+  EXPECT_EQ(bench.booksOf(4), 5);
+}
+
+TEST_P(Refill, AnExchangeBringsAnotherCassetteIntoService) {
+  startReady();
+  for (const int place : {0, 1}) {
+    const auto name = formatted("%c", static_cast<char>('A' + place));
+    bench.machine.removeCassette(place);
+    EXPECT_EQ(cdm().unitOf(name).usStatus, kUnitMissing);
+    pull(place, 2000, "NEWCST000" + name);
+    EXPECT_EQ(cdm().unitOf(name).usStatus, kUnitManipulated);
+    EXPECT_EQ(exchange(Service::Cdm, cdm().count(name, 2000)), 0);
+    for (auto table : {cdm(), cim()}) {
+      EXPECT_EQ(table.unitOf(name).usStatus, kUnitOk);
+      EXPECT_EQ(table.unitOf(name).ulCount, 2000);
+      EXPECT_EQ(table.at(name).serialNumber, "NEWCST000" + name);
+    }
+    EXPECT_EQ(inhibited(), 0);
+  }
+  EXPECT_EQ(recycler->Dispense({1, 1}, false, delivered), 0);
+  EXPECT_EQ(differences(), "");
+}
+
+TEST_P(Refill, ACassetteThatWasMissingAtTheFirstStartComesIntoService) {
+  bench.machine.removeCassette(2);
+  startReady();
+  pull(2, 300);
+  EXPECT_EQ(exchange(Service::Cdm, cdm().count("C", 300)), 0);
+  EXPECT_EQ(recycler->Dispense({0, 0, 2}, false, delivered), 0);
+  EXPECT_EQ(delivered.amount, 40u);
+  EXPECT_EQ(differences(), "");
+}
+
+// With 40 codes the new cassette has other switches, and the count of the old one.
+TEST_P(Refill, AnExchangeThatFailsCanBeRepeated) {
+  enum Fault { kDeviceError, kAnswerLost, kKilled };
+  const bool otherValue = GetParam() == 40;
+  startReady();
+  int round = 0;
+  for (const auto fault : {kDeviceError, kAnswerLost, kKilled}) {
+    for (const std::size_t step : {0, 1, 2, 3, 4, 5, 6, 7}) {
+      constexpr std::string_view kCommands = "VRWPTFWI";
+      SCOPED_TRACE(formatted("fault %d at %s", int{fault}, kCommands.substr(step)));
+      const bool fifties = otherValue && ++round % 2 == 1;
+      const int notes = otherValue ? 1000 : 1001 + ++round;
+      if (otherValue) changeUnit(0, [&](marsk::UnitState& unit) { unit.dip = fifties ? 0x12 : 0x11; });
+      pull(0, notes, formatted("NEWCST%04d", round));
+      const auto told = cdm().count("A", notes);
+
+      std::string kept;
+      const auto strike = [&] {
+        if (fault == kDeviceError) bench.machine.failNext(static_cast<Byte>(kCommands[step]), "123456");
+        if (fault == kAnswerLost) bench.loseAnswer(kCommands[step]);
+      };
+      if (step == 0) strike();
+      bench.afterCommand = [&, seen = std::size_t{0}](char mi, DEV_RESP&) mutable {
+        if (seen >= kCommands.size() || mi != kCommands[seen]) return;
+        if (++seen == step) strike();
+        if (fault != kKilled || seen != step + 1) return;
+        kept = readFile(file()).value();
+        bench.unplug(true);
+      };
+      const int result = exchange(Service::Cdm, told);
+      bench.afterCommand = [](char, DEV_RESP&) {};
+      bench.endpoint.clearFaults();
+      EXPECT_TRUE(result != 0 || kCommands[step] == 'R' || (fault == kKilled && step == 7));
+      EXPECT_TRUE(result != 0 || bench.booksOf(0) == notes);
+      if (fault == kKilled) {
+        const auto path = file();
+        recycler.reset();
+        bench.unplug(false);
+        replaceFile(path, kept);
+        startReady();
+      }
+
+      ASSERT_EQ(exchange(Service::Cdm, told), 0);
+      auto table = cdm();
+      EXPECT_EQ(table.unitOf("A").usStatus, kUnitOk);
+      EXPECT_EQ(table.unitOf("A").ulValues, fifties ? 50 : 100);
+      EXPECT_EQ(table.unitOf("A").noteNumbers.total(), notes);
+      EXPECT_EQ(bench.booksOf(0), notes);
+      EXPECT_EQ(inhibited(), 0);
+      if (recycler->GetStatusFlags() != 0) startReady();
+    }
+  }
+}
+
+TEST_F(Operator, ACassetteChangedWhileTheServiceWasDownNeedsAnExchange) {
+  set("dwCuMANIPIfPCUMiss", 0);
+  startReady();
+  bench.machine.swapCassette(1, "STRANGER00");
+  startReady();
+  EXPECT_EQ(cdm().unitOf("B").usStatus, kUnitInoperative);
+  EXPECT_EQ(inhibited(), 0x0C);
+  EXPECT_EQ(exchange(Service::Cdm, cdm()), 0);
+  EXPECT_EQ(recycler->Dispense({0, 1}, false, delivered), 0);
+}
+
+TEST_F(Operator, ACassetteThatComesBackIsConfiguredOnceTheSlotIsEmpty) {
+  set("dwCuMANIPIfPCUMiss", 0);
+  set("dwEnableChangeCashUnitInfo", 1);
+  startReady();
+  const auto poll = [&] {
+    const auto now = status();
+    bench.takeCommands();
+    EXPECT_EQ(recycler->GetCheckChangedCashUnitInfo(now), 0);
+    return bench.takeCommands();
+  };
+  recycler->Dispense({1}, false, delivered);
+  recycler->Present();
+  bench.machine.removeCassette(1);
+  EXPECT_EQ(poll(), "");
+  bench.machine.insertCassette(1);
+  EXPECT_EQ(poll(), "");
+  bench.machine.takeNotes();
+  EXPECT_EQ(poll(), "VVRWPTF");
+  EXPECT_EQ(poll(), "");
+  EXPECT_EQ(differences(), "");
+}
+
+TEST_F(Operator, ReportsOfACassetteThatWasOutAreForgotten) {
+  set("dwCuMANIPIfPCUMiss", 0);
+  Qel_SetRegIntValue(keys::kSysConfig, "dwInopCount", 3);
+  Qel_SetRegIntValue(keys::kSysConfig, "dwCumulativeInopCount", 3);
+  startReady();
+  const auto reportTwice = [&] {
+    for (const bool broken : {true, false, true, false}) {
+      changeUnit(1, [&](marsk::UnitState& unit) { unit.inoperative = broken; });
+      options->SetCurrentCommand(xfs::kCdmDispense);
+      recycler->Ready();
+    }
+    EXPECT_EQ(options->GetInopCntCassette(1), 2u);
+    EXPECT_EQ(cdm().unitOf("B").usStatus, kUnitOk);
+    pull(1, 1000);
+  };
+  reportTwice();
+  EXPECT_EQ(exchange(Service::Cdm, cdm()), 0);
+  reportTwice();
+  options->SetCurrentCommand(xfs::kCdmReset);
+  EXPECT_EQ(recycler->Reset(kResetByDispenser, 1, {.area = kToRejectUnit}), 0);
+  reportTwice();
+}
+
+TEST_F(Operator, AnExchangeMayGiveABrokenCassetteAnotherTry) {
+  set("dwClearInopWhenEndExchange", 1);
+  startReady();
+  for (const int place : {1, 2}) changeUnit(place, [](marsk::UnitState& unit) { unit.inoperative = true; });
+  recycler->Ready();
+  changeUnit(1, [](marsk::UnitState& unit) { unit.inoperative = false; });
+  EXPECT_EQ(exchange(Service::Cdm, cdm()), 0);
+  EXPECT_EQ(cdm().unitOf("B").usStatus, kUnitOk);
+  EXPECT_EQ(inhibited(), 0x30);
+}
+
+TEST_F(Operator, TheCountOfAnEmptiedRetractUnitMayMoveToTheRejectUnit) {
+  set("dwCuMove2RJIfCuEmpty", 1);
+  set("dwNumberOfRetractOperations", 0);
+  startReady();
+  leaveAndRetract(30);
+  bench.machine.load(marsk::kRetractUnit, 0);
+  EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
+  EXPECT_EQ(cdm().at("RetractCassette").ulCount, 0);
+  EXPECT_EQ(cdm().at("RejectCassette").ulCount, 30);
+  EXPECT_EQ(cdm().at("RejectCassette").ulCashInCount, 30);
+}
+
+TEST(Locks, HoldOnBothSidesWhileTheUnitStaysTheSame) {
+  OperatorRig rig(40);
+  const auto locks = [&] {
+    return formatted("%d %d %d", rig.cdm().units[0].bAppLock, rig.cim().units[0].bAppLock, rig.inhibited());
+  };
+  const auto lock = [&](int locked) {
+    auto told = rig.cim();
+    told.units[0].bAppLock = locked;
+    EXPECT_EQ(rig.recycler->SetCashUnitInformation(Service::Cim, told, false), 0);
+  };
+  rig.set("dwEnableChangeCashUnitInfo", 1);  // each start maps the tables anew
+  rig.startReady();
+  lock(1);
+  EXPECT_EQ(rig.bench.sent('W', 12, 2), 0x0003u);
+  EXPECT_EQ(locks(), "1 1 3");
+  lock(0);
+  EXPECT_EQ(locks(), "0 0 0");
+  lock(1);
+  rig.startReady();
+  EXPECT_EQ(locks(), "1 1 3");
+  rig.pull(0, 1000, "ANOTHERONE");
+  EXPECT_EQ(rig.exchange(Service::Cdm, rig.cdm()), 0);
+  EXPECT_EQ(locks(), "1 1 3");
+
+  rig.changeUnit(0, [](marsk::UnitState& unit) { unit.dip = 0x12; });
+  rig.pull(0, 1000, "WITHFIFTY0");
+  EXPECT_EQ(rig.exchange(Service::Cdm, rig.cdm()), 0);
+  EXPECT_EQ(locks(), "0 0 0");
+
+  auto told = rig.cdm();
+  told.units[0].bAppLock = 1;
+  EXPECT_TRUE(rig.recycler->UpdateCashUnitChangeMask(Service::Cdm, told));
+  EXPECT_FALSE(rig.recycler->UpdateCashUnitChangeMask(Service::Cdm, told));
+  EXPECT_EQ(locks(), "1 1 3");
+  rig.set("dwUseAppLock", 0);
+  rig.startReady();
+  EXPECT_EQ(locks(), "0 0 0");
+}
+
+TEST_F(Operator, CassetteIdsMustDiffer) {
+  set("dwCstOperMode", 1);
+  changeUnit(3, [](marsk::UnitState& unit) { unit.letter = 'B'; });
+  start().Initialize(true, false);
+  EXPECT_EQ(inhibited(), 0xCC);
+  EXPECT_EQ(cdm().unitOf("B").usStatus, kUnitInoperative);
+  EXPECT_EQ(recycler->GetErrorCode(), "9590700");
+  EXPECT_EQ(recycler->Reset(kResetByDispenser, 1, {.area = kToRejectUnit}), xfs::kHardwareError);
+  EXPECT_EQ(status().device, kDeviceError);
+
+  set("dwForceWriteCstID", 1);
+  changeUnit(3, [](marsk::UnitState& unit) { unit.letter = 0; });
+  bench.takeCommands();
+  EXPECT_EQ(start().Initialize(true, false), 0);
+  EXPECT_TRUE(bench.takeCommands().starts_with("VVUVRW"));
+  EXPECT_EQ(cdm().at("D").szUnitID, "CST_D");
+  EXPECT_EQ(status().device, kDeviceOnline);
+}
+
+TEST_F(Operator, CountsFollowTheIdsOfCassettesThatChangePlaces) {
+  set("dwCstOperMode", 1);
+  bench.machine.with([](marsk::State& state) { state.dipSwitches = 0x01; });
+  startReady();
+  EXPECT_EQ(status().device, kDeviceOnline) << "D and E have no IDs";
+  EXPECT_EQ(extraValues.of(xfs::kCimCapabilities).at("UNIT_TYPE_NAME"), "Carvex");
+  auto told = cdm().count("A", 11).count("B", 22).count("C", 33);
+  told.at("A").ulMaximum = 777;
+  for (const auto& [place, letter] : {std::pair(0, 'B'), {1, 'A'}, {2, 'N'}}) {
+    changeUnit(place, [letter = letter](marsk::UnitState& unit) { unit.letter = letter; });
+    pull(place, 0, formatted("MOVED0000%c", letter));
+  }
+  EXPECT_EQ(exchange(Service::Cdm, told), 0);
+  EXPECT_EQ(formatted("%d %d %d", bench.booksOf(0), bench.booksOf(1), bench.booksOf(2)), "22 11 33");
+  EXPECT_EQ(cdm().at("B").ulMaximum, 777);
+}
+
+TEST_F(Operator, TheTestModeFreesEveryCassette) {
+  startReady();
+  pull(0, 1000);
+  EXPECT_EQ(recycler->SetVdmTestMode(true), 0);
+  EXPECT_EQ(formatted("%d %d %d", bench.sent('W', 5 + 2), inhibited(), bench.sent('W', 5 + 12)), "1 0 255");
+  EXPECT_EQ(recycler->SetVdmTestMode(false), 0);
+  EXPECT_EQ(formatted("%d %d %d", bench.sent('W', 5 + 2), inhibited(), bench.sent('W', 5 + 12)), "0 3 255");
+  EXPECT_EQ(differences(), "");
+}
+
+TEST_F(Operator, ReadersNeverWaitForTheDeviceNorSeeAnEmptyTable) {
+  startReady();
+  std::atomic<bool> done = false;
+  auto reader = std::async(std::launch::async, [&] {
+    for (auto now = record(); !done; now = record()) {
+      if (now->cdmUnits.units.empty() || now->cimUnits.units.empty()) return false;
+      std::this_thread::yield();
+    }
+    return true;
+  });
+  bench.afterCommand = [&](char mi, DEV_RESP&) {
+    if (mi == 'T') record();  // with the record lock held this would never return
+  };
+  for (int round = 1; round <= 20; ++round) {
+    pull(0, round);
+    EXPECT_EQ(exchange(round % 2 ? Service::Cdm : Service::Cim, cdm().count("A", round)), 0);
+  }
+  done = true;
+  EXPECT_TRUE(reader.get());
+}
+
+}  // namespace

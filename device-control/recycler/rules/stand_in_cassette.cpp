@@ -1,0 +1,186 @@
+#include "device-control/recycler/rules/stand_in_cassette.h"
+
+#include <vector>
+
+#include "device-control/recycler/rules/unit_lookup.h"
+#include "device-control/support/vorn_trace.h"
+
+namespace {
+
+constexpr std::string_view kTag = "CMarsk::UpdateDPCUnitCount", kTotalTag = "CMarsk::SetTotalDPCCount";
+
+// The units that the cassette stands in for.
+std::vector<PCUINFO*> guestsOf(PhysicalUnits& units, const UnitRoles& roles) {
+  std::vector<PCUINFO*> guests;
+  for (const auto place : {kRejectUnit, kRetractUnit})
+    if (roles.isStoodInFor(place)) guests.push_back(&units[place]);
+  return guests;
+}
+
+std::vector<PCUINFO*> sharersOf(PhysicalUnits& units, const UnitRoles& roles) {
+  auto sharers = guestsOf(units, roles);
+  sharers.push_back(&units[*roles.standIn()]);
+  return sharers;
+}
+
+void addMoved(OPERATIONINFO& record, const UnitRoles& roles, const StandInCassette::Report& report, bool operations) {
+  auto& units = record.physicalUnits;
+  const auto place = report.stoodInFor == kAreaReject    ? kRejectUnit
+                     : report.stoodInFor == kAreaRetract ? kRetractUnit
+                                                         : *roles.standIn();
+  auto &destination = units[place], &retract = units[kRetractUnit];
+  destination.noteNumbers.merge(report.moved);
+  destination.ulCashInCount += report.moved.total();
+  destination.ulDispensedCount = destination.ulPresentedCount = 0;
+
+  std::int64_t retracted = 0;
+  for (auto* unit : sharersOf(units, roles)) {
+    if (!operations || unit != &retract) unit->ulCount = unit->noteNumbers.total();
+    if (report.counters.retracted == 0) unit->ulRetractedCount = 0;
+    retracted += unit->ulRetractedCount;
+  }
+  TraceNormal(kTag, "EP RetractedCount[%d]", report.counters.retracted);
+  if (report.counters.retracted > retracted) destination.ulRetractedCount += report.counters.retracted - retracted;
+  if (operations && place == kRetractUnit && report.moved.total() != 0) ++retract.ulCount;
+}
+
+void lendLimits(PhysicalUnits& units, const UnitRoles& roles) {
+  auto& cassette = units[*roles.standIn()];
+  for (auto* guest : guestsOf(units, roles)) {
+    guest->ulInterCashInCount = 0;
+    guest->ulMaximum = cassette.ulMaximum;
+    guest->ulMinimum = cassette.ulMinimum;
+    guest->bHardwareSensors = cassette.bHardwareSensors;
+  }
+  if (roles.isStoodInFor(kRetractUnit)) cassette.ulRejectCount = units[kRetractUnit].ulRejectCount = 0;
+  if (roles.isStoodInFor(kRejectUnit)) units[kRejectUnit].ulRejectCount = rejectsOfDispensingUnits(units);
+}
+
+}  // namespace
+
+NOTENUMBERLIST sharesOf(std::size_t holder, const PhysicalUnits& units, const UnitRoles& roles) {
+  auto notes = units[holder].noteNumbers;
+  if (holder == roles.mirrored()) return notes;  // the reject unit only shows them again
+  for (std::size_t place = 0; place < units.size(); ++place)
+    if (place != holder && roles.holderOf(place) == holder) notes.merge(units[place].noteNumbers);
+  return notes;
+}
+
+StandInCassette StandInCassette::loadedFrom(const OPERATIONINFO& record) {
+  StandInCassette loaded;
+  if (const auto place = UnitRoles(record).standIn()) {
+    loaded.backup = record.physicalUnits[*place];
+    loaded.inoperative = loaded.backup->usPStatus == kUnitManipulated || loaded.backup->usPStatus == kUnitInoperative;
+  }
+  return loaded;
+}
+
+bool StandInCassette::book(OPERATIONINFO& record, const UnitRoles& roles, const Report& report,
+                           const CountOptions& options) {
+  auto& units = record.physicalUnits;
+  const auto place = *roles.standIn();
+  auto& cassette = units[place];
+  bool isSameCassette = false;
+  if (backup && !inoperative &&
+      (cassette.usPStatus == kUnitManipulated || cassette.bINOP || cassette.szPositionName != backup->szPositionName)) {
+    isSameCassette = cassette.serialNumber == backup->serialNumber;
+    copyCounts(*backup, cassette);
+    inoperative = true;
+    TraceError(kTag, "Change CahinCast info!");
+    TraceError(kTag, "Change Status [%d] PositionName [%s] -> [%s]", cassette.usPStatus, backup->szPositionName.view(),
+               cassette.szPositionName.view());
+  }
+  if (inoperative) TraceAlways(kTag, "NotAvailableModeINOP TRUE!");
+
+  addMoved(record, roles, report, options.countsOperations);
+  reference = report.content;
+  const auto real = reference.total(), logical = sharesOf(place, units, roles).total();
+  cassette.ulInterCashInCount = real;
+  const bool isShared = real == 0 || logical != 0 || inoperative;
+  TraceNormal(kTotalTag, "Position[%d] Real Total Count[%d] Logical TotalCount [%d] Return [%d]", place, real, logical,
+              isShared);
+  lendLimits(units, roles);
+
+  const bool emptied = (real == 0 && !inoperative) || clearRequested;
+  const bool noCashIn = (report.counters.cashIn == 0 && !inoperative) || clearRequested;
+  if (emptied) TraceNormal(kTotalTag, "index[%d] Real Count [%d] ", place, real);
+  for (auto* unit : sharersOf(units, roles)) {
+    if (noCashIn) unit->ulCashInCount = 0;
+    if (!emptied) continue;
+    unit->ulCount = unit->ulDispensedCount = unit->ulPresentedCount = unit->ulRejectCount = 0;
+    unit->noteNumbers.clearCounts();
+  }
+  if (roles.isStoodInFor(kRetractUnit))
+    record.retractOperations = options.countsOperations ? units[kRetractUnit].noteNumbers.total() : 0;
+  if (roles.isStoodInFor(kRejectUnit) && options.countsOperations) record.rejectOperations = 0;
+
+  if (options.followsCassettes == 1 && inoperative && (cassette.usPStatus <= kUnitEmpty || isSameCassette)) {
+    TraceAlways(kTag, isSameCassette ? "Not Change Serial!" : "NotAvailableModeINOP FALSE!");
+    inoperative = false;
+  }
+  if (options.followsCassettes == 0) inoperative = false;  // from here on its marks alone keep it out of service
+  return isShared;
+}
+
+void StandInCassette::lendStatus(PhysicalUnits& units, const UnitRoles& roles) const {
+  if (!backup) return;
+  const auto status = roles.standIn() ? units[*roles.standIn()].usPStatus : U16(int{kUnitMissing});
+  for (auto* guest : guestsOf(units, roles)) {
+    guest->usPStatus = status;
+    if (status <= kUnitEmpty) guest->bINOP = guest->bNotConfiged = 0, guest->usInopMark = 0;
+  }
+}
+
+void StandInCassette::checkSerialNumber(PhysicalUnits& units, const UnitRoles& roles, std::uint32_t followsCassettes,
+                                        bool manipulatedIfMissing) {
+  if (!backup || !roles.standIn()) return;
+  auto& cassette = units[*roles.standIn()];
+  if (cassette.usPStatus >= kUnitInoperative && !inoperative) return;
+  if (followsCassettes == 1 && (inoperative || cassette.serialNumber != backup->serialNumber)) {
+    TraceError("CMarsk::CheckNotAvailableModeCSTSerialNum", "Change CST SerialNum");
+    cassette.usPStatus = int{manipulatedIfMissing ? kUnitManipulated : kUnitInoperative};
+    cassette.bManipulated = 0;
+    inoperative = true;
+  }
+  keepMarks(cassette);
+}
+
+void StandInCassette::takeSetting(PhysicalUnits& units, const UnitRoles& roles, bool emptied, bool exchange) {
+  auto& cassette = units[*roles.standIn()];
+  if (emptied) inoperative = false;
+  if (emptied && exchange) {
+    TraceAlways("CMarsk::ClearNotAvailableModeCount", "PCU_NOT_AVAILABLE_UTC_MODE Clear Inop");
+    clearRequested = true;
+    clearMarks(cassette);
+    cassette.usPStatus = int{kUnitEmpty};
+    lendStatus(units, roles);
+  }
+  if (!inoperative) backup = cassette;
+}
+
+void StandInCassette::keepMarks(PCUINFO& cassette) const {
+  if (!inoperative) return;
+  if (cassette.usPStatus == kUnitManipulated) cassette.bManipulated = 1;
+  if (cassette.usPStatus == kUnitInoperative) cassette.bINOP = 1, cassette.usInopMark = 1;
+}
+
+void StandInCassette::checkShares(PhysicalUnits& units, const UnitRoles& roles, bool manipulatedIfMissing) {
+  constexpr std::string_view kCheckTag = "CMarsk::CheckCashUnitInop";
+  if (!roles.standIn()) return;
+  auto& cassette = units[*roles.standIn()];
+  const auto shares = sharesOf(*roles.standIn(), units, roles);
+  const auto differing = std::find_if(reference.begin(), reference.end(), [&](const NoteNumber& note) {
+    return shares.countOf(note.usNoteID) != counted(note.ulCount);
+  });
+  if (differing != reference.end())
+    TraceError(kCheckTag, "### Not Match NoteCount ID [%d] SP[%d] EP[%d]###", differing->usNoteID,
+               shares.countOf(differing->usNoteID), differing->ulCount);
+  else if (shares.total() == cassette.ulInterCashInCount)
+    return;
+
+  TraceError(kCheckTag, "### Set Inop Flag Logical Total Count[%d] Real Count[%d] ###", shares.total(),
+             cassette.ulInterCashInCount);
+  for (auto* unit : sharersOf(units, roles)) unit->bINOP = 1;
+  if (!manipulatedIfMissing) cassette.usInopMark = 1, cassette.bManipulated = 0;
+  inoperative = true;
+}
