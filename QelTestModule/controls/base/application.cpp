@@ -53,6 +53,7 @@ class ToolStyle : public QProxyStyle {
                 QStyleHintReturn* answer) const override {
     // A list drops down below its box and scrolls; Fusion's would cover the box, and the screen with 99 ports.
     if (hint == SH_ComboBox_Popup) return 0;
+    if (hint == SH_ToolTip_WakeUpDelay) return 300;  // ms
     return QProxyStyle::styleHint(hint, option, widget, answer);
   }
 };

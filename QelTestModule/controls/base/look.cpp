@@ -3,13 +3,17 @@
 #include <QFontDatabase>
 #include <QPainter>
 #include <QPalette>
+#include <QWidget>
 #include <algorithm>
+#include <cstdlib>
 
 namespace look {
 
+constexpr int kLargestHeight = 1000;  // heights also come from skin files
+
 QFont font(int height, int weight) {
   QFont made("NanumGothic");
-  made.setPixelSize(std::clamp(height, 1, 1000));  // heights also come from skin files
+  made.setPixelSize(height == 0 ? kUsualHeight : std::abs(std::clamp(height, -kLargestHeight, kLargestHeight)));
   made.setWeight(static_cast<QFont::Weight>(std::clamp(weight, 1, 1000)));
   return made;
 }
@@ -26,6 +30,17 @@ QFont fixedFont() {
   return made;
 }
 
+QFont fittingFont(const QString& line, const QSize& room) {
+  int fitting = 1;
+  for (int tooLarge = std::min(room.height(), kLargestHeight) + 1; fitting + 1 < tooLarge;) {
+    const int height = (fitting + tooLarge) / 2;
+    const QFontMetrics metrics(font(height));
+    const bool fits = metrics.horizontalAdvance(line) <= room.width() && metrics.height() <= room.height();
+    (fits ? fitting : tooLarge) = height;
+  }
+  return font(fitting);
+}
+
 QPalette palette() {
   QPalette made(kBackground, kBackground);
   for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::ToolTipText}) {
@@ -38,9 +53,17 @@ QPalette palette() {
   made.setColor(QPalette::AlternateBase, kSkinBackground);
   made.setColor(QPalette::PlaceholderText, kDisabledText);
   made.setColor(QPalette::Highlight, kBlue);
+  made.setColor(QPalette::Disabled, QPalette::Highlight, kLine);
   made.setColor(QPalette::Link, kLink);
   made.setColor(QPalette::LinkVisited, kVisitedLink);
   return made;
+}
+
+void fillBackground(QWidget& widget) {
+  QPalette own = widget.palette();
+  own.setColor(widget.backgroundRole(), kBackground);
+  widget.setPalette(own);
+  widget.setAutoFillBackground(true);
 }
 
 QColor mixed(const QColor& colour, const QColor& other, int percentOfOther) {
@@ -67,6 +90,10 @@ void drawEdge(QPainter& painter, const QRect& rect, Edge edge) {
     drawSides(painter, rect, kWhite, kShadow);
   else
     drawSides(painter, rect, kShadow, kWhite);
+}
+
+QString plainToolTip(const QString& text) {
+  return text.isEmpty() ? text : "<p style='white-space:pre'>" + text.toHtmlEscaped() + "</p>";
 }
 
 }  // namespace look

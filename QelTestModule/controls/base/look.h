@@ -10,6 +10,7 @@
 
 class QPainter;
 class QPalette;
+class QWidget;
 
 namespace look {
 
@@ -22,7 +23,6 @@ inline constexpr QColor kSkinBackground(244, 244, 244);
 inline constexpr QColor kPopupBackground(215, 215, 215);
 inline constexpr QColor kShadow(128, 128, 128);
 inline constexpr QColor kLine(171, 171, 171);  // frames of tabs, grids and headers
-inline constexpr QColor kGridLine(218, 218, 218);
 
 inline constexpr QColor kCaption(2, 63, 152);
 inline constexpr QColor kGreyedText(186, 186, 186);   // of grid cells and captions
@@ -33,6 +33,7 @@ inline constexpr QColor kVisitedLink(128, 0, 128);
 inline constexpr QColor kPopupText(0, 0, 255);
 inline constexpr QColor kCountFrame(0, 0, 128);
 inline constexpr QColor kLever(248, 48, 128);
+inline constexpr QColor kTraces[] = {{255, 0, 0}, {0, 255, 0}, {0, 0, 255}};  // of channels that share a plot
 
 // Faces of buttons and lamps. White text can be read on each.
 inline constexpr QColor kGreen(46, 125, 62);
@@ -42,15 +43,25 @@ inline constexpr QColor kPink(184, 62, 118);
 inline constexpr QColor kRed(179, 38, 30);
 inline constexpr QColor kGreyBlue(122, 138, 160);
 
+struct Gradient {
+  QColor top, bottom;
+};
+inline constexpr Gradient kGradButton{{160, 160, 160}, {48, 48, 48}};
+inline constexpr Gradient kDisabledGradButton{{208, 208, 208}, {128, 128, 128}};
+
+inline constexpr int kUsualHeight = 12;
 inline constexpr int kNormal = 400;
 inline constexpr int kBold = 700;
 
-// A height is in pixels. The toolkit's one face stands in for any that isn't installed.
-QFont font(int height = 12, int weight = kNormal);
+// A height is in pixels, whatever its sign; 0 is the usual one. The toolkit's one face stands in for any that isn't
+// installed.
+QFont font(int height = kUsualHeight, int weight = kNormal);
 QFont font(const QString& face, int height, int weight);
-QFont fixedFont();  // for traces
+QFont fixedFont();                                          // for traces
+QFont fittingFont(const QString& line, const QSize& room);  // the largest in which the line fits
 
-QPalette palette();  // light, so that black texts never meet a dark desktop
+QPalette palette();                    // light, so that black texts never meet a dark desktop
+void fillBackground(QWidget& widget);  // with the toolkit's grey, whatever its parent has
 
 QColor mixed(const QColor& colour, const QColor& other, int percentOfOther);
 
@@ -62,5 +73,7 @@ constexpr int bottomOf(const QRect& rect) { return rect.y() + rect.height(); }
 void drawFrame(QPainter& painter, const QRect& rect, const QColor& colour);
 enum class Edge { Raised, Sunken };
 void drawEdge(QPainter& painter, const QRect& rect, Edge edge);
+
+QString plainToolTip(const QString& text);  // Qt would read "<b>x</b>" as markup
 
 }  // namespace look
