@@ -60,6 +60,35 @@ TEST(UnitLoader, DoesWhatAScriptAsksFor) {
   EXPECT_EQ(textOf(sites[0].unit.marsk.image('D')), "FIRMWARE");
 }
 
+TEST(UnitLoader, ServesTheCheckersOfJesparAndQuillo) {
+  const std::string file = " -V:THIS/" + std::string(Installation::kFirmware), image = "4649524d57415245\n";
+  const std::string restart = "c051000000004000\n";
+  const struct {
+    std::string word, line;
+    bool refused;
+    int code;
+    std::string last;  // that the checker saw
+  } stories[] = {
+      {"Jespar", "-C:D -S:BC:EPDB:R" + file, false, 0, "4414000002" + zeros(7) + "80000000" + image + restart},
+      {"Jespar", "-C:D -S:BC:EPDB:R" + file, true, 11, image},
+      {"Jespar", "-C:X -S:USD:REAL", false, 0, "08030000\n"},
+      {"Quillo", "-C:D -S:BC:EPAP:R" + file, false, 0, "4400000800000000" + image + restart},
+      {"Quillo", "-C:V -S:BC", false, 102, ""},
+      {"Quillo", "-C:X -S:ALL", false, 4, ""},
+  };
+  std::deque<Installation> sites;
+  for (const auto& story : stories) {
+    auto& site = sites.emplace_back(story.word);
+    if (story.refused) site.unit.checker.fault({.kind = FaultKind::Refuse, .mi = 'D', .text = "NUS3123"});
+    site.start({"-U:" + story.word + " " + story.line});
+  }
+  for (std::size_t i = 0; i < sites.size(); ++i) {
+    EXPECT_EQ(sites[i].program->exitCode(), stories[i].code) << i << ": " << sites[i].output();
+    EXPECT_TRUE(seen(sites[i].unit.checker).ends_with(stories[i].last)) << i << ": " << seen(sites[i].unit.checker);
+  }
+  EXPECT_FALSE(sites[2].unit.checkerMachine->with([](auto& state) { return state.databases[2].present; }));
+}
+
 TEST(UnitLoader, NeverEndsWithZeroForWhatTheUnitDidNotDo) {
   const auto raw = [](char mi, const std::string& hex) {
     return Fault{.kind = FaultKind::RawAnswer, .times = Fault::kAlways, .mi = mi, .text = hex};
