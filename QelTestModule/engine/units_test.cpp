@@ -49,7 +49,7 @@ constexpr UnitLine kLines[] = {
      kRecyclerDownload, "5US3123", 31},
     {"Pelvo", kThreeBoards, kRecyclerDownload, "5US3123", 32},
     {"Quillo", kThreeBoards, kRecyclerDownload, "5US3123", 27},
-    {"Tazel", "Main:: EP:V11.02.03, FP:41.02.03.04 \r\nRBU:: EP:V12.03.04, FP:42.03.04.05 \r\nBC:: EP:FP:43.04.05.06",
+    {"Tazel", "Main:: EP:V11.02.03, FP:41.02.03.04 \r\nRBU:: EP:V12.03.04, FP:42.03.04.05 \r\nBC:: EP:, FP:43.04.05.06",
      "44 080000", "5US3123", 25},
 
     {"Zendar", "EP:V11.020304, BT:B12.030405, FP:1304050607", kDispenserDownload, "4US3123", 19},

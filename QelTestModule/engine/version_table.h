@@ -12,7 +12,7 @@ struct VersionPiece {
   std::string_view format;
   std::size_t place;
 };
-// Ends where the answer has a zero byte or ends itself.
+// The characters end where the answer has a zero byte or ends itself. What parts the piece from the next one stays.
 std::string filledIn(const VersionPiece& piece, std::span<const Byte> answer);
 
 struct VersionField {

@@ -20,7 +20,7 @@ std::string filledIn(const VersionPiece& piece, std::span<const Byte> answer) {
   std::string text;
   std::size_t next = 0;
   for (const char c : piece.format) {
-    if (c == '#' && next == characters.size()) break;
+    if (c == '#' && next == characters.size()) return text.append(piece.format.substr(piece.format.rfind('#') + 1));
     text += c == '#' ? characters[next++] : c;
   }
   return text;
