@@ -60,14 +60,45 @@ std::optional<std::string> setCassette(SimulatedMarsk& machine, const Words& wor
   });
 }
 
+// What a customer does while he pays in, and what the device makes of his notes.
+std::optional<std::string> tellPayIn(SimulatedMarsk& machine, const Words& words) {
+  constexpr std::uint32_t kCashInLimitSwitch = 0x100;
+  constexpr std::pair<std::string_view, bool marsk::State::*> kSwitches[] = {
+      {"skew", &marsk::State::skewed},
+      {"fold", &marsk::State::folded},
+      {"serial-numbers", &marsk::State::readsSerialNumbers},
+      {"extended-close", &marsk::State::extendedClose}};
+  const auto& what = words[0];
+  const bool on = word(words, 1) == "on";
+  const auto value = static_cast<std::uint32_t>(number(words, 1));
+  for (const auto& [name, flag] : kSwitches)
+    if (name == what) return machine.with([&, flag = flag](marsk::State& state) { state.*flag = on; }), kDone;
+  if (what == "insert-notes") {
+    const auto level = words.size() > 3 ? static_cast<Byte>(number(words, 3)) : marsk::kGenuineNote;
+    return std::to_string(machine.insertNotes(value, number(words, 2), level));
+  }
+  if (what == "refuse-next")
+    machine.refuseNext(value, number(words, 2));
+  else if (what == "miscount")
+    machine.miscount(number(words, 1));
+  else if (what == "shutter" && word(words, 1) == "wont-close")
+    machine.setShutter(SimulatedMarsk::Shutter::WontClose);
+  else if (what == "cash-in-limit")
+    machine.with([&](marsk::State& state) {
+      state.dipSwitches = (state.dipSwitches & ~kCashInLimitSwitch) | (on ? kCashInLimitSwitch : 0);
+    });
+  else
+    return std::nullopt;
+  return kDone;
+}
+
 std::optional<std::string> tellMarsk(SimulatedMarsk& machine, const Words& words) {
   const auto& what = words[0];
   if (what == "contents") return contentsOf(machine, &marsk::UnitState::notes);
   if (what == "books") return contentsOf(machine, &marsk::UnitState::books);
   if (what == "cassette") return setCassette(machine, words);
   if (what == "take-notes") return std::to_string(machine.takeNotes());
-  if (what == "insert-notes")
-    return std::to_string(machine.insertNotes(static_cast<std::uint32_t>(number(words, 1)), number(words, 2)));
+  if (auto answer = tellPayIn(machine, words)) return answer;
   if (what == "clear-escrow") return std::to_string(machine.clearEscrow());
   if (what == "drop-note")
     machine.dropNote();

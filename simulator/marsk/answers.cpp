@@ -9,10 +9,6 @@ namespace marsk {
 namespace {
 
 bool holdsNotes(const UnitState& unit) { return !unit.notes.empty(); }
-bool isFull(const State& state, int unit) {
-  const int maximum = state.record.maximum(unit);
-  return maximum > 0 && countOf(state.units[static_cast<std::size_t>(unit)].notes) >= maximum;
-}
 bool isHigh(const State& state, int unit) {
   const int maximum = state.record.maximum(unit);
   return maximum > 0 && countOf(state.units[static_cast<std::size_t>(unit)].notes) >= maximum * 9 / 10;
@@ -23,7 +19,7 @@ Byte cassetteStatus(const State& state, int cassette) {
   if (unit.missing) return 0x40;
   if (unit.inoperative) return 0x80;
   if (!holdsNotes(unit)) return 0x01;
-  if (isFull(state, cassette)) return 0x10;
+  if (state.isFull(cassette)) return 0x10;
   if (isHigh(state, cassette)) return 0x08;
   return countOf(unit.notes) <= state.record.minimum(cassette) ? 0x02 : 0;
 }
@@ -34,7 +30,7 @@ Byte binStatus(const State& state, int bin) {
   if (unit.missing) return 0x08;
   if (unit.inoperative) return 0x80;
   if (!holdsNotes(unit)) return 0;
-  return 0x01 | (isFull(state, bin) ? 0x04 : isHigh(state, bin) ? 0x02 : 0);
+  return 0x01 | (state.isFull(bin) ? 0x04 : isHigh(state, bin) ? 0x02 : 0);
 }
 
 std::uint32_t jamWordOf(const State& state) {
@@ -48,9 +44,10 @@ class CountBlock {
   CountBlock(const DeviceRecord& record, std::span<Byte> bytes) : record_(record), bytes_(bytes) {}
 
   // `row`: the only list to look in, or -1 for the first one that has the code.
-  void add(const Note& note, int count, int row) {
+  void add(const Note& note, int count, int row, bool standsOnce = false) {
     const std::size_t levels = 6 * 2 * static_cast<std::size_t>(record_.codesInList());
-    if (note.level == 3 || note.level == 2) return addAt(levels + (note.level == 3 ? 0 : 2), count);
+    if (note.isDoubted()) addAt(levels + (note.level == kSuspectNote ? 0 : 2), count);
+    if (note.isDoubted() && standsOnce) return;
     for (int list = row < 0 ? 0 : row; list <= (row < 0 ? kRejectUnit : row); ++list) {
       const auto codes = record_.noteList(list);
       const auto found = std::ranges::find(codes, note.code);
@@ -95,17 +92,22 @@ std::vector<Byte> noteDatabase(const std::vector<NoteKind>& kinds) {
 
 }  // namespace
 
+bool State::isFull(int unit) const {
+  const int maximum = record.maximum(unit);
+  return maximum > 0 && countOf(units[static_cast<std::size_t>(unit)].notes) >= maximum;
+}
+
 SensorRecord sensorsOf(const State& state) {
   SensorRecord sensors{};
   const auto& units = state.units;
   if (!state.path.empty()) sensors[0] = 0x02;
   if (!state.escrow.empty()) sensors[1] = 0x13;
-  if (state.handInSlot || state.skewed) sensors[2] = 0x07;
+  if (state.handInSlot || (state.skewed && !state.slot.empty())) sensors[2] = 0x07;
   if (!state.slot.empty() && !state.skewed) sensors[5] = sensors[7] = 0x01;
   if (holdsNotes(units[kRetractUnit])) sensors[6] |= 0x07;
-  if (isFull(state, kRetractUnit)) sensors[6] |= 0x08;
+  if (state.isFull(kRetractUnit)) sensors[6] |= 0x08;
   if (holdsNotes(units[kForgeryUnit])) sensors[6] |= 0x70;
-  if (isFull(state, kForgeryUnit)) sensors[6] |= 0x80;
+  if (state.isFull(kForgeryUnit)) sensors[6] |= 0x80;
   if (units[kRejectUnit].missing) sensors[8] = 0x08;
   if (state.pulledOut) sensors[8] |= 0x30;
   for (std::size_t i = 0; i < kCassettes; ++i) {
@@ -113,7 +115,7 @@ SensorRecord sensorsOf(const State& state) {
     if (units[i].missing) sensors[20] |= static_cast<Byte>(1 << i);
   }
   if (holdsNotes(units[kRejectUnit])) sensors[19] |= 0x03;
-  if (isFull(state, kRejectUnit)) sensors[19] |= 0x0C;
+  if (state.isFull(kRejectUnit)) sensors[19] |= 0x0C;
   if (units[kRetractUnit].missing) sensors[24] = 0x08;
   if (state.shutterOpen) sensors[26] = 0x40;
   return sensors;
@@ -135,6 +137,7 @@ std::vector<Byte> systemInformation(const State& state) {
   putText(answer, 55, 8, versions.recyclingBoard);
   putText(answer, 63, 8, versions.checkerBoard);
   answer[71] = state.initialised;
+  answer[72] = state.extendedClose;
   answer[73] = codes > 40;
   answer[74] = state.capability;
 
@@ -156,10 +159,11 @@ std::vector<Byte> systemInformation(const State& state) {
     const auto database = noteDatabase(state.kinds);
     answer.insert(answer.end(), database.begin(), database.end());
   }
-  // Boot and algorithm version, then serial numbers and FPGA: none here.
+  // Boot and algorithm version, [14] whether serial numbers are read, [21] the version of the FPGA.
   std::array<Byte, 29> end{};
   putText(end, 0, 7, "D010101");
   putText(end, 7, 7, versions.algorithm);
+  end[14] = state.readsSerialNumbers;
   putText(end, 21, 8, versions.checkerBoard);
   answer.insert(answer.end(), end.begin(), end.end());
   return answer;
@@ -182,10 +186,11 @@ std::vector<Byte> operationReply(const State& state, const OperationReport& repo
   std::ranges::copy(sensorsOf(state), reply.begin() + 219);
 
   for (std::size_t i = 0; i < std::min<std::size_t>(report.notes.size(), 300); ++i) {
-    const auto& [note, rejectCode] = report.notes[i];
+    const auto& [note, rejectCode, reason] = report.notes[i];
     std::ranges::copy(note.code, reply.begin() + static_cast<std::ptrdiff_t>(299 + 8 * i));
     reply[299 + 8 * i + 3] = note.level;
     reply[299 + 8 * i + 4] = rejectCode;
+    reply[299 + 8 * i + 5] = reason;
   }
   for (int i = 0; i <= kRejectUnit; ++i)
     std::ranges::copy(state.record.noteListBytes(i),
@@ -200,8 +205,8 @@ std::vector<Byte> operationReply(const State& state, const OperationReport& repo
                       std::span(reply).subspan(counts + 32 + block * static_cast<std::size_t>(number), block));
   };
   // What goes into a cassette counts by that cassette's list, all else by the list of where it came from.
-  for (const auto& [number, moved] : report.moved)
-    countBlock(number).add(moved.note, 1, number < kCassettes ? number : moved.from);
+  for (const auto& [number, moved, standsOnce] : report.moved)
+    countBlock(number).add(moved.note, 1, number < kCassettes ? number : moved.from, standsOnce);
   for (int i = 0; i < kUnits; ++i)
     for (const auto& [note, count] : state.units[static_cast<std::size_t>(i)].books)
       countBlock(10 + i).add(note, count, i < kCassettes ? i : -1);

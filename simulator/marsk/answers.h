@@ -32,15 +32,20 @@ struct UnitState {
   CassetteCounters counters;
 };
 
+constexpr Byte kReasonRefused = 1;
+constexpr int kToSlot = 6, kInEscrow = 7;  // blocks of moved notes
+
 // What one operation did.
 struct OperationReport {
   struct Picked {
     Note note;
     Byte rejectCode = 0;
+    Byte reason = 0;  // 0 good, 1 refused, else the level for which it is kept
   };
   struct Moved {
     int block;  // 0 to 4 into a cassette, 6 to the customer's slot, 7 into the escrow
     MovingNote note;
+    bool standsOnce = false;  // a counterfeit or suspect note counts for its level, and not for its code too
   };
 
   std::uint16_t media = 0;
@@ -66,6 +71,7 @@ struct State {
   // The switches of the main board say whether three, four or five cassettes are fitted.
   bool isFitted(int cassette) const { return cassette < (dipSwitches & 0x01 ? 3 : dipSwitches & 0x04 ? 4 : 5); }
   bool takesIn(int cassette) const { return isFitted(cassette) && record.takesIn(cassette); }
+  bool isFull(int unit) const;
 
   DeviceRecord record;
   Units units;
@@ -74,6 +80,8 @@ struct State {
   Byte support = 0x15;           // 0x01 set by note id, 0x04 test to transport, 0x10 shutter check for count
   std::array<Byte, 2> boards{};  // kind of processor of the main board and of the recycling unit's
   Byte capability = 0;           // the secure channel that it wants
+  bool readsSerialNumbers = true;
+  bool extendedClose = false;  // a close can look for folded notes
   bool initialised = false;
   bool negativeCounts = false;
   std::uint32_t dipSwitches = 0;
@@ -87,7 +95,7 @@ struct State {
   bool pulledOut = false;         // of its housing
   bool sweeps = false;            // a normal initialise also empties the slot, into the reject unit
   bool handInSlot = false;
-  bool skewed = false;
+  bool skewed = false, folded = false;  // a note of those in the slot, until they are taken
 };
 
 SensorRecord sensorsOf(const State& state);

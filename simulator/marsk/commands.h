@@ -10,6 +10,7 @@
 namespace marsk {
 
 constexpr std::size_t kAnswerHead = 12;
+constexpr const char* kShutterBlocked = "5F0101";
 constexpr std::uint16_t kJamInSlot = 0x01, kJamInEscrow = 0x04, kJamOnPath = 0x80;
 constexpr std::uint32_t kFoldedNote = 1u << 8, kMoreRemain = 1u << 9, kShutterOpened = 1u << 22,
                         kNotesRejected = 1u << 25;

@@ -5,12 +5,6 @@
 
 using namespace marsk;
 
-namespace {
-
-constexpr const char* kBlocked = "5F0101";
-
-}  // namespace
-
 // [7] 0x80: the books of a unit may fall below 0.
 MachineAnswer SimulatedMarsk::tellSystemInformation(const Body& body) {
   state_.negativeCounts = body.at(7) & 0x80;
@@ -59,24 +53,26 @@ MachineAnswer SimulatedMarsk::doNothing(const Body& body) { return answer(body, 
 // [10] the host wants to know of folded notes.
 MachineAnswer SimulatedMarsk::closeShutter(const Body& body) {
   OperationReport report;
-  if (state_.handInSlot || shutter_ == Shutter::StaysOpen) return failure(body, kAnswerHead, report, kBlocked);
+  const bool stuck = shutter_ == Shutter::StaysOpen || (shutter_ == Shutter::WontClose && state_.shutterOpen);
+  if (state_.handInSlot || stuck) return failure(body, kAnswerHead, report, kShutterBlocked);
   state_.shutterOpen = false;
   if (std::exchange(dropsNote_, false) && !taken_.empty()) {
     state_.slot.push_back(taken_.back());
     taken_.pop_back();
     ++expected_;
   }
-  if (body.at(10) && state_.skewed) report.action |= kFoldedNote;
+  if (body.at(10) && state_.folded && !state_.slot.empty()) report.action |= kFoldedNote;
   return answer(body, kAnswerHead, report);
 }
 
 MachineAnswer SimulatedMarsk::openShutter(const Body& body) {
   OperationReport report;
   if (shutter_ != Shutter::StaysShut) report.action |= kShutterOpened;
-  state_.shutterOpen = shutter_ == Shutter::Works || shutter_ == Shutter::StaysOpen;
+  const bool opens = shutter_ == Shutter::Works || shutter_ == Shutter::WontClose;
+  state_.shutterOpen = opens || shutter_ == Shutter::StaysOpen;
   for (auto& note : state_.slot) {
     if (!state_.shutterOpen || std::exchange(note.presented, true) || note.from == kOutside) continue;
     ++state_.units[static_cast<std::size_t>(note.from)].counters.presented;
   }
-  return shutter_ == Shutter::Works ? answer(body, kAnswerHead, report) : failure(body, kAnswerHead, report, kBlocked);
+  return opens ? answer(body, kAnswerHead, report) : failure(body, kAnswerHead, report, kShutterBlocked);
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "simulator/marsk/commands.h"
+
 namespace marsk {
 
 void DeviceRecord::set(std::span<const Byte> record) {
@@ -36,6 +38,12 @@ int DeviceRecord::rejectUnit() const {
   for (int cassette = 0; cassette < kCassettes; ++cassette)
     if (bytes_[12] == 2 << cassette) return cassette;
   return kRejectUnit;
+}
+
+// 27 bytes behind the modes: the area for suspect notes.
+int DeviceRecord::unitForDoubted(const Note& doubted) const {
+  if (doubted.level == kCounterfeitNote) return kForgeryUnit;
+  return unitOfArea(numberAt(bytes_, modes() + 27, 2)).value_or(kForgeryUnit);
 }
 
 int DeviceRecord::maximum(int unit) const {

@@ -25,6 +25,9 @@ class DeviceRecord {
   bool isLocked(int cassette) const { return inhibited(cassette) & 2; }  // it gives nothing out, whatever its mode
   int rejectUnit() const;  // or the cassette that the host has named in its place
   int retractUnit() const { return bytes_[9] ? rejectUnit() : kRetractUnit; }  // [9] it has none
+  // Counterfeit and suspect notes: whether a count keeps such a note, and where it goes then.
+  bool keeps(const Note& doubted) const { return bytes_[1] & (doubted.level == kCounterfeitNote ? 0x1 : 0x2); }
+  int unitForDoubted(const Note& doubted) const;
   int maximum(int unit) const;
   int minimum(int cassette) const { return static_cast<int>(numberAt(bytes_, 18 + 4 * place(cassette), 2)); }
   void setUse(int cassette, Byte mode) { bytes_[modes() + place(cassette)] = mode; }  // 1 takes in, 2 gives out

@@ -11,19 +11,34 @@ int SimulatedMarsk::takeNotes() {
   if (!isWithinReach()) return 0;
   taken_ = std::exchange(state_.slot, {});
   const int taken = static_cast<int>(taken_.size());
+  if (taken != 0) state_.skewed = state_.folded = false;
   expected_ -= taken;
   return taken;
 }
 
-int SimulatedMarsk::insertNotes(std::uint32_t value, int count) {
+NoteCode SimulatedMarsk::codeOf(std::uint32_t value) const {
   constexpr NoteCode kForeign{0xFE, 1, 1};
+  const auto kind = std::ranges::find(state_.kinds, value, &NoteKind::value);
+  return kind == state_.kinds.end() ? kForeign : kind->code;
+}
+
+int SimulatedMarsk::insertNotes(std::uint32_t value, int count, Byte level) {
   const std::lock_guard lock(mutex_);
   if (!isWithinReach() || count < 0) return 0;
-  const auto kind = std::ranges::find(state_.kinds, value, &NoteKind::value);
-  const Note note{kind == state_.kinds.end() ? kForeign : kind->code};
+  const Note note{codeOf(value), level};
   state_.slot.insert(state_.slot.end(), static_cast<std::size_t>(count), MovingNote{note});
   expected_ += count;
   return count;
+}
+
+void SimulatedMarsk::refuseNext(std::uint32_t value, int count) {
+  const std::lock_guard lock(mutex_);
+  toRefuse_[codeOf(value)] = count;
+}
+
+void SimulatedMarsk::miscount(int notes) {
+  const std::lock_guard lock(mutex_);
+  miscount_ = notes;
 }
 
 int SimulatedMarsk::clearEscrow() {

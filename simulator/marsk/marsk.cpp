@@ -43,7 +43,11 @@ SimulatedMarsk::Action SimulatedMarsk::actionOf(Byte mi) {
     case 't': return &SimulatedMarsk::setCountsByCode;
     case 'I': return &SimulatedMarsk::initialise;
     case '9': return &SimulatedMarsk::beReady;
+    case '2': return &SimulatedMarsk::count;
+    case '3': return &SimulatedMarsk::storeDeposit;
+    case '4': return &SimulatedMarsk::rollBack;
     case '0':
+    case '1':
     case '6':
     case '8':
     case 'Z': return &SimulatedMarsk::doNothing;
@@ -72,10 +76,12 @@ MachineAnswer SimulatedMarsk::command(Byte mi, std::span<const Byte, 4>, std::sp
   if (!action) return {'E', "5C0001"};
   const Body body{mi, bytes};
   MachineAnswer given;
-  if (const auto failure = failures_.extract(mi))
-    given = this->failure(body, mi == 'I' ? 268 : mi == '9' ? 284 : kAnswerHead, {}, failure.mapped());
-  else
+  if (const auto failure = failures_.extract(mi); !failure)
     given = (this->*action)(body);
+  else if (mi == '2')
+    given = countAnswer(body, {}, failure.mapped());
+  else
+    given = this->failure(body, mi == 'I' ? 268 : mi == '9' ? 284 : kAnswerHead, {}, failure.mapped());
   if (notesInside() != expected_) throw std::logic_error("the simulated recycler lost or made notes");
   return given;
 }
@@ -113,9 +119,24 @@ MachineAnswer SimulatedMarsk::failure(const Body& body, std::size_t place, const
   return given;
 }
 
+std::string SimulatedMarsk::endJam() {
+  const auto jam = std::exchange(jam_, std::nullopt);
+  return jam && jam->after == 0 ? jam->code : "";
+}
+
+// As the bill checker judges it, by what the host has said of counterfeit and suspect notes.
+OperationReport::Picked SimulatedMarsk::checked(const Note& note) const {
+  if (!note.isDoubted()) return {note};
+  return {.note = note, .reason = state_.record.keeps(note) ? note.level : kReasonRefused};
+}
+
+void SimulatedMarsk::tellEscrow(OperationReport& report) const {
+  for (const auto& note : state_.escrow) report.moved.push_back({kInEscrow, note});
+}
+
 void SimulatedMarsk::putInto(int unit, const MovingNote& note, OperationReport& report) {
   auto& target = state_.units[static_cast<std::size_t>(unit)];
-  report.notes.push_back({note.note});
+  report.notes.push_back(checked(note.note));
   target.put(note.note);
   if (unit >= kCassettes) return;
   ++target.counters.takenIn;

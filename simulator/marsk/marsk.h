@@ -26,13 +26,16 @@ class SimulatedMarsk : public Machine {
   // Hands and faults. A cassette is 0 to 4.
   int takeNotes();  // the customer takes what lies within reach; how many
   // Into an open slot; how many went in. Value 0 is a note that no database knows.
-  int insertNotes(std::uint32_t value, int count);
+  int insertNotes(std::uint32_t value, int count, Byte level = marsk::kGenuineNote);
+  void refuseNext(std::uint32_t value, int count);  // in the next count
+  void miscount(int notes);  // the summary of the next count is off by so many
   int clearEscrow();  // an operator takes out what lies there; how many
   void dropNote();    // one of them falls back into the slot when the shutter closes next
   void rejectNext(int notes, int cassette = 0);
-  void jamAfter(int notes, const std::string& code = "");  // the next payout stops; with a code it is a device error
+  // The next payout, count, store or roll-back stops; with a code it is a device error.
+  void jamAfter(int notes, const std::string& code = "");
   void failNext(Byte mi, const std::string& code);         // the next such command does nothing
-  enum class Shutter { Works, StaysShut, FallsShut, StaysOpen };  // each but the first gives a device error
+  enum class Shutter { Works, StaysShut, FallsShut, StaysOpen, WontClose };  // each but the first gives a device error
   void setShutter(Shutter shutter);
   void removeCassette(int cassette) { setMissing(cassette, true); }
   void insertCassette(int cassette) { setMissing(cassette, false); }
@@ -69,6 +72,9 @@ class SimulatedMarsk : public Machine {
   MachineAnswer putRejectedAway(const Body& body);
   MachineAnswer takeBack(const Body& body);
   MachineAnswer putAway(const Body& body);
+  MachineAnswer count(const Body& body);
+  MachineAnswer storeDeposit(const Body& body);
+  MachineAnswer rollBack(const Body& body);
   MachineAnswer tellSensorLevels(const Body& body);
   MachineAnswer tellHistory(const Body& body);
   MachineAnswer tellCounts(const Body& body);
@@ -86,6 +92,15 @@ class SimulatedMarsk : public Machine {
   bool givesFrom(int cassette, Way way) const;
   int helperOf(int cassette) const;
   int pick(int cassette, int wanted, Way way, marsk::OperationReport& report);
+  bool passes();  // the next note, before a jam
+  std::string endJam();  // the code of one that has struck
+  marsk::NoteCode codeOf(std::uint32_t value) const;
+  marsk::OperationReport::Picked checked(const marsk::Note& note) const;
+  bool takes(const Body& body, const marsk::Note& note);
+  MachineAnswer countAnswer(const Body& body, marsk::OperationReport report, const std::string& error);
+  void tellEscrow(marsk::OperationReport& report) const;
+  template <class Move>
+  MachineAnswer emptyEscrow(const Body& body, const Move& move);
   void putInto(int unit, const marsk::MovingNote& note, marsk::OperationReport& report);
   std::optional<int> cassetteFor(const marsk::Note& note) const;  // one that takes it in
   bool isWithinReach() const { return state_.shutterOpen && !state_.outerShutterShut; }
@@ -106,6 +121,8 @@ class SimulatedMarsk : public Machine {
   };
   std::optional<Jam> jam_;
   std::array<int, marsk::kCassettes> toReject_{};
+  std::map<marsk::NoteCode, int> toRefuse_;
+  int miscount_ = 0;
   std::map<Byte, std::string> failures_;
   Shutter shutter_ = Shutter::Works;
   std::vector<marsk::MovingNote> taken_;  // last, by the customer

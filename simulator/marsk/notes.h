@@ -22,9 +22,13 @@ constexpr int kOutside = -1;  // a note that a customer put in
 
 using NoteCode = std::array<Byte, 3>;
 
+constexpr Byte kCounterfeitNote = 2, kSuspectNote = 3, kGenuineNote = 4;  // levels
+
 struct Note {
+  bool isDoubted() const { return level == kCounterfeitNote || level == kSuspectNote; }
+
   NoteCode code{};
-  Byte level = 4;  // 4 genuine, 3 suspect, 2 counterfeit
+  Byte level = kGenuineNote;
   auto operator<=>(const Note&) const = default;
 };
 

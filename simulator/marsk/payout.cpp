@@ -31,9 +31,8 @@ MachineAnswer SimulatedMarsk::giveOut(const Body& body, Way way) {
     if (const int helper = helped ? helperOf(i) : kOutside; helper != kOutside) pick(helper, missing, way, report);
   }
   if (!state_.rejected.empty()) report.action |= kNotesRejected;
-  const auto jam = std::exchange(jam_, std::nullopt);
-  if (!jam || jam->after > 0 || jam->code.empty()) return answer(body, kAnswerHead, report);
-  return failure(body, kAnswerHead, report, jam->code);
+  const auto error = endJam();
+  return error.empty() ? answer(body, kAnswerHead, report) : failure(body, kAnswerHead, report, error);
 }
 
 bool SimulatedMarsk::givesFrom(int cassette, Way way) const {
@@ -75,7 +74,7 @@ int SimulatedMarsk::pick(int cassette, int wanted, Way way, OperationReport& rep
       if (jam_) --jam_->after;
       ++unit.counters.givenOut;
       (way == Way::ToEscrow ? state_.escrow : state_.slot).push_back(note);
-      report.moved.push_back({way == Way::ToEscrow ? 7 : 6, note});
+      report.moved.push_back({way == Way::ToEscrow ? kInEscrow : kToSlot, note});
     }
   }
   return wanted;
@@ -109,11 +108,11 @@ MachineAnswer SimulatedMarsk::takeBack(const Body& body) {
   auto& slot = state_.slot;
   const auto count = std::min(slot.size(), kTakenBackAtOnce);
   for (const auto& note : std::span(slot).first(count)) {
-    report.notes.push_back({note.note});
-    report.moved.push_back({7, note});
+    report.notes.push_back(checked(note.note));
     state_.escrow.push_back(note);
   }
   slot.erase(slot.begin(), slot.begin() + static_cast<std::ptrdiff_t>(count));
+  tellEscrow(report);
   report.fromSlotAndEscrow[0] = static_cast<std::uint16_t>(count);
   if (!slot.empty()) report.action |= kMoreRemain;
   return answer(body, kAnswerHead, report);
@@ -135,9 +134,9 @@ MachineAnswer SimulatedMarsk::putAway(const Body& body) {
 }
 
 std::optional<int> SimulatedMarsk::cassetteFor(const Note& note) const {
-  for (int i = 0; note.level == Note().level && i < kCassettes; ++i) {
+  for (int i = 0; !note.isDoubted() && i < kCassettes; ++i) {
     const auto& unit = state_.units[static_cast<std::size_t>(i)];
-    if (!unit.missing && !unit.inoperative && state_.takesIn(i) &&
+    if (!unit.missing && !unit.inoperative && state_.takesIn(i) && !state_.isFull(i) &&
         std::ranges::count(state_.record.noteList(i), note.code) != 0)
       return i;
   }
