@@ -1,5 +1,6 @@
 #include "device-control/recycler/marsk.h"
 
+#include "device-control/recycler/operations/cash_in_units.h"
 #include "device-control/recycler/units/rule_options.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
@@ -38,6 +39,7 @@ CMarsk::CMarsk(CQelVornProperty& options, ExtraValues& extraValues, const DevCom
       system_(context_, link_),
       dispenseCommands_(context_, files_),
       retractCommands_(context_, control_, files_),
+      cashCommands_(context_, control_, system_, files_),
       accountCommands_(context_, dispenseCommands_, retractCommands_),
       outer_(context_, link_),
       connection_(context_, link_, system_, outer_, ticker_),
@@ -46,11 +48,13 @@ CMarsk::CMarsk(CQelVornProperty& options, ExtraValues& extraValues, const DevCom
       presentStatus_(context_),
       status_(context_, link_, control_, outer_),
       checks_(context_, control_),
-      shutters_(context_, control_, outer_, status_),
-      recovery_(context_, control_, retractCommands_),
+      shutters_(context_, control_, cashCommands_, outer_, status_),
+      recovery_(context_, control_, retractCommands_, checks_),
       initialiser_(context_, control_, outer_, system_, checks_, status_),
       dispenser_(context_, control_, dispenseCommands_, recovery_, shutters_, checks_),
       resetter_(context_, link_, control_, initialiser_, recovery_, shutters_, checks_),
+      depositor_(context_, link_, control_, cashCommands_, recovery_, checks_),
+      reports_(context_, cashCommands_),
       exchange_(context_, control_, outer_, system_, initialiser_, checks_),
       tester_(context_, dispenseCommands_, recovery_),
       takeUp_(context_, accountCommands_, recovery_) {
@@ -75,8 +79,11 @@ int CMarsk::unavailable(std::string_view operation) const {
 // Connection, start and status.
 
 int CMarsk::ConnectDevice() {
+  constexpr std::chrono::milliseconds kReadyLook(100);
   const std::lock_guard gate(gate_);
-  return connection_.connect();
+  const int result = connection_.connect();
+  if (result == 0 && host_.options.GetThread4Ready() != 0) ticker_.every(kReadyLook, [this] { readyIfRequested(); });
+  return result;
 }
 
 int CMarsk::DisconnectDevice() {
@@ -195,18 +202,49 @@ bool CMarsk::SetNotSaveFsnIfError(bool flag) { return state_.recordsSerials = fl
 
 // Cash-in.
 
-int CMarsk::CashInStart(bool) { return unavailable("CashInStart"); }
-int CMarsk::CashIn(NOTENUMBERLIST&, bool) { return unavailable("CashIn"); }
-int CMarsk::CashInEnd() { return unavailable("CashInEnd"); }
-int CMarsk::CashInRollBack() { return unavailable("CashInRollBack"); }
-void CMarsk::SetCashInStatus(CashInState, int) { unavailable("SetCashInStatus"); }
-bool CMarsk::SetCashInLimit(int, const Currency&, std::uint32_t) { return unavailable("SetCashInLimit"), false; }
-void CMarsk::SetOperationState(std::uint16_t) { unavailable("SetOperationState"); }
-bool CMarsk::GetRecoveryState() { return false; }  // no count has refused unknown notes
-bool CMarsk::GetP6EventState() { return false; }   // nor found suspect ones
-int CMarsk::GetP6Info(std::vector<LevelNotes>&) { return unavailable("GetP6Info"); }
-int CMarsk::ExecuteAutoRecovery4CashIn() { return unavailable("ExecuteAutoRecovery4CashIn"); }
-void CMarsk::RequestReady() { unavailable("RequestReady"); }
+int CMarsk::CashInStart(bool useRecycleUnits) {
+  return gated("CashInStart", [&] { return depositor_.CashInStart(useRecycleUnits); });
+}
+
+int CMarsk::CashIn(NOTENUMBERLIST& newNotes, bool closeRequired) {
+  return gated("CashIn", [&] { return depositor_.CashIn(newNotes, closeRequired); });
+}
+
+int CMarsk::CashInEnd() {
+  return gated("CashInEnd", [&] { return depositor_.CashInEnd(); });
+}
+
+int CMarsk::CashInRollBack() {
+  return gated("CashInRollBack", [&] { return depositor_.CashInRollBack(); });
+}
+
+int CMarsk::ExecuteAutoRecovery4CashIn() {
+  return gated("ExecuteAutoRecovery4CashIn", [&] { return depositor_.ExecuteAutoRecovery4CashIn(); });
+}
+
+bool CMarsk::SetCashInStatus(CashInState status, int command) {
+  return gated("SetCashInStatus", [&] { return depositor_.SetCashInStatus(status, command); });
+}
+
+bool CMarsk::SetCashInLimit(int type, const Currency& currency, std::uint32_t value) {
+  return gated("SetCashInLimit", [&] { return depositor_.SetCashInLimit(type, currency, value); });
+}
+
+void CMarsk::SetOperationState(std::uint16_t refusedNotes) { depositor_.SetOperationState(refusedNotes); }
+bool CMarsk::GetRecoveryState() { return state_.cashIn.awaitsRecovery; }
+bool CMarsk::GetP6EventState() { return state_.levels.hasP6Event(); }
+int CMarsk::GetP6Info(std::vector<LevelNotes>& levels) { return traceCall("GetP6Info"), reports_.GetP6Info(levels); }
+void CMarsk::RequestReady() { readyRequested_ = true; }
+
+// On the ticker's thread. While an operation runs the request stays for the next look.
+void CMarsk::readyIfRequested() {
+  if (!readyRequested_) return;
+  const std::unique_lock gate(gate_, std::try_to_lock);
+  if (!gate) return;
+  readyRequested_ = false;
+  TraceFailure("CMarsk::ReadyThread", "Fail to _Ready with return=%d", control_.ready(0));
+}
+
 bool CMarsk::IsSupportCheckShutter4Count() { return device_.get().checksShutterForCount; }
 
 // Units.
@@ -248,7 +286,10 @@ int CMarsk::TestCashUnit(const RetractRequest& request, std::span<bool> tested, 
   return gated("TestCashUnit", [&] { return tester_.TestCashUnit(request, tested, completed); });
 }
 
-int CMarsk::ConfigureCashInUnit(int, int, std::span<const std::uint16_t>) { return unavailable("ConfigureCashInUnit"); }
+int CMarsk::ConfigureCashInUnit(int logicalUnit, int mode, std::span<const std::uint16_t> noteIds) {
+  return gated("ConfigureCashInUnit",
+               [&] { return ::ConfigureCashInUnit(context_, control_, logicalUnit, mode, noteIds); });
+}
 
 int CMarsk::Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes& notes, bool continuation) {
   return gated("Takeup", [&] { return takeUp_.Takeup(requested, taken, notes, continuation); });
@@ -266,11 +307,13 @@ int CMarsk::SetVdmTestMode(bool on) {
 
 void CMarsk::ResetSerialInfoFile(int) {}  // there are no such files yet
 
-int CMarsk::GetItemInfo(const ItemRequest&, std::uint16_t&, std::string&, P6Signature&) {
-  return unavailable("GetItemInfo");
+int CMarsk::GetItemInfo(const ItemRequest& request, std::uint16_t& noteId, std::string& serialNumber,
+                        P6Signature& signature) {
+  traceCall("GetItemInfo");
+  return reports_.GetItemInfo(request, noteId, serialNumber, signature);
 }
 
-int CMarsk::GetItemInfoLevels(std::vector<LevelNotes>&) { return unavailable("GetItemInfoLevels"); }
+int CMarsk::GetItemInfoLevels(std::vector<LevelNotes>& levels) { return reports_.GetItemInfoLevels(levels); }
 
 int CMarsk::GetCashinfoTransinfo(const CashInfoTransQuery&, std::vector<CashInfoRow>&) {
   return unavailable("GetCashinfoTransinfo");
@@ -281,7 +324,14 @@ int CMarsk::SetTransInfo(const TransactionInfo&) { return unavailable("SetTransI
 
 // Bill checker and firmware.
 
-int CMarsk::GetP6Signature(int, int, P6Signature&) { return unavailable("GetP6Signature"); }
-int CMarsk::CreateP6Signature(P6Signature&) { return unavailable("CreateP6Signature"); }
+int CMarsk::GetP6Signature(int level, int index, P6Signature& signature) {
+  traceCall("GetP6Signature");
+  return reports_.GetP6Signature(level, index, signature);
+}
+
+int CMarsk::CreateP6Signature(P6Signature& signature) {
+  return gated("CreateP6Signature", [&] { return reports_.CreateP6Signature(signature); });
+}
+
 int CMarsk::ReadEEPROM(std::string&, std::string&) { return unavailable("ReadEEPROM"); }
 int CMarsk::GetTibrantSerialNo(std::string&) { return unavailable("GetTibrantSerialNo"); }

@@ -7,10 +7,12 @@
 
 #include "device-control/recycler/data/bill_recycler.h"
 #include "device-control/recycler/operations/capabilities.h"
+#include "device-control/recycler/operations/cash_in.h"
 #include "device-control/recycler/operations/connection.h"
 #include "device-control/recycler/operations/dispense.h"
 #include "device-control/recycler/operations/exchange.h"
 #include "device-control/recycler/operations/initialise.h"
+#include "device-control/recycler/operations/note_reports.h"
 #include "device-control/recycler/operations/note_type_list.h"
 #include "device-control/recycler/operations/present_status.h"
 #include "device-control/recycler/operations/reset.h"
@@ -71,16 +73,16 @@ class CMarsk : public IBillRecycler {
   bool SetNotSaveFsnIfError(bool flag) override;
 
   // Cash-in.
-  int CashInStart(bool) override;
-  int CashIn(NOTENUMBERLIST&, bool) override;
+  int CashInStart(bool useRecycleUnits) override;
+  int CashIn(NOTENUMBERLIST& newNotes, bool closeRequired) override;
   int CashInEnd() override;
   int CashInRollBack() override;
-  void SetCashInStatus(CashInState, int) override;
-  bool SetCashInLimit(int, const Currency&, std::uint32_t) override;
-  void SetOperationState(std::uint16_t) override;
+  bool SetCashInStatus(CashInState status, int command) override;
+  bool SetCashInLimit(int type, const Currency& currency, std::uint32_t value) override;
+  void SetOperationState(std::uint16_t refusedNotes) override;
   bool GetRecoveryState() override;
   bool GetP6EventState() override;
-  int GetP6Info(std::vector<LevelNotes>&) override;
+  int GetP6Info(std::vector<LevelNotes>& levels) override;
   int ExecuteAutoRecovery4CashIn() override;
   void RequestReady() override;
   bool IsSupportCheckShutter4Count() override;
@@ -96,7 +98,7 @@ class CMarsk : public IBillRecycler {
   int StartExchange(std::span<const std::uint16_t> unitNumbers) override;
   int EndExchange(Service service, const LogicalUnits& units) override;
   int TestCashUnit(const RetractRequest& request, std::span<bool> tested, bool& completed) override;
-  int ConfigureCashInUnit(int, int, std::span<const std::uint16_t>) override;
+  int ConfigureCashInUnit(int logicalUnit, int mode, std::span<const std::uint16_t> noteIds) override;
   int Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes& notes, bool continuation) override;
   // No service asks for these two.
   AccountOutcome Account(const AccountOrder& order);
@@ -104,15 +106,16 @@ class CMarsk : public IBillRecycler {
 
   // Serial numbers.
   void ResetSerialInfoFile(int) override;
-  int GetItemInfo(const ItemRequest&, std::uint16_t&, std::string&, P6Signature&) override;
-  int GetItemInfoLevels(std::vector<LevelNotes>&) override;
+  int GetItemInfo(const ItemRequest& request, std::uint16_t& noteId, std::string& serialNumber,
+                  P6Signature& signature) override;
+  int GetItemInfoLevels(std::vector<LevelNotes>& levels) override;
   int GetCashinfoTransinfo(const CashInfoTransQuery&, std::vector<CashInfoRow>&) override;
   int GetCashinfoSn(const CashInfoSnQuery&, std::vector<CashInfoRow>&) override;
   int SetTransInfo(const TransactionInfo&) override;
 
   // Bill checker and firmware.
-  int GetP6Signature(int, int, P6Signature&) override;
-  int CreateP6Signature(P6Signature&) override;
+  int GetP6Signature(int level, int index, P6Signature& signature) override;
+  int CreateP6Signature(P6Signature& signature) override;
   int ReadEEPROM(std::string&, std::string&) override;
   int GetTibrantSerialNo(std::string&) override;
 
@@ -120,6 +123,7 @@ class CMarsk : public IBillRecycler {
   // Takes the gate, traces the call and gives what `operation` gives.
   template <class Operation>
   auto gated(std::string_view name, Operation operation);
+  void readyIfRequested();
   int unavailable(std::string_view operation) const;
 
   Host host_;
@@ -137,6 +141,7 @@ class CMarsk : public IBillRecycler {
   SystemInfo system_;
   DispenseCommands dispenseCommands_;
   RetractCommands retractCommands_;
+  CashCommands cashCommands_;
   AccountCommands accountCommands_;
   FittedShutter outer_;
 
@@ -152,9 +157,12 @@ class CMarsk : public IBillRecycler {
   Initialiser initialiser_;
   Dispenser dispenser_;
   Resetter resetter_;
+  Depositor depositor_;
+  NoteReports reports_;
   Exchange exchange_;
   UnitTester tester_;
   TakeUp takeUp_;
 
+  std::atomic<bool> readyRequested_ = false;
   std::mutex gate_;
 };

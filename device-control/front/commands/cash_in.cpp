@@ -50,7 +50,8 @@ ServiceReply CQelVornDev::OnCimCashInStart(const WFSCIMCASHINSTART& request) {
   const auto picture = view_.refresh();
   const int last = picture.record->cashIn.status;
   if (last == kCashInActive) return refuse(xfs::kCimCashInActive, "CIM is already in the cash-in state");
-  if (last == kCashInUnknown && !isEmpty(picture.status.cashInStacker))
+  // They would be credited to this customer. With dwRetractToCSM 2 a retract leaves notes there on purpose.
+  if (!isEmpty(picture.status.cashInStacker) && (last == kCashInUnknown || !options_.IsRetractToCSMMode2()))
     return refuse(xfs::kHardwareError, "Items of an unfinished cash-in lie in the escrow: retract them first");
   position_.closeWhenEmpty(false);
   if (const int result = closeForgottenShutter(); result != 0) return result;
@@ -59,8 +60,9 @@ ServiceReply CQelVornDev::OnCimCashInStart(const WFSCIMCASHINSTART& request) {
   if (!canWork(view_.now().status.acceptor)) return refuse(xfs::kHardwareError, "Accepting is impossible");
   const int result = recycler_->CashInStart(request.bUseRecycleUnits);
   if (result != 0) return result;
+  if (!recycler_->SetCashInStatus(kCashInActive, xfs::kCimCashInStart))
+    return refuse(xfs::kInternalError, "The record can't be written: no notes are taken");
   TraceNormal("CQelVornDev::OnCimCashInStart", "cash-in transaction active");
-  recycler_->SetCashInStatus(kCashInActive, xfs::kCimCashInStart);
   return 0;
 }
 

@@ -146,7 +146,8 @@ Insertion::Step Insertion::openAgain(std::uint16_t position) {
 int Insertion::giveBackAfterCancel() {
   TraceNormal(kTag, "Cancel! Not Empty.");
   tellInserted();
-  int result = closeGuarded(kHandBack);
+  // Not guarded: behind an outer shutter that would fail over a skewed note, which is to go back anyway.
+  int result = recycler_.CloseShutter(kHandBack, view_.now().closesByMode(), false);
   if (result == 0) result = recycler_.OpenShutter(kPlainMove, false);
   if (result == 0) result = waitForRemoval({.reopenWith = kHandBack, .endsOnCancel = false, .checksDevice = true});
   return result == 0 ? xfs::kCancelled : result;

@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr int kReadyFailed = -100;  // of the recycler: it couldn't get ready to take notes
-
 int positionOf(const std::optional<PositionInput>& request) { return request ? request->fwPosition : 0; }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "device-control/recycler/operations/capabilities.h"
+#include "device-control/recycler/rules/cash_in_rules.h"
 #include "device-control/recycler/rules/logical_units.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/recycler/units/rule_options.h"
@@ -572,11 +573,11 @@ bool CMarskSimulator::CashInSkewNote(int) {
   return skewedLooks_ > 0 && skewedLooks_-- > 0;
 }
 
-void CMarskSimulator::SetCashInStatus(CashInState status, int command) {
+bool CMarskSimulator::SetCashInStatus(CashInState status, int command) {
   const std::lock_guard lock(state_);
-  const bool active = status == kCashInActive || record_.cashIn.status == kCashInActive;
-  const bool rollBack = command == xfs::kCimRollBack && host_.options.GetIgnoreCashInActive();
-  if (active || command == xfs::kCimRetract || command == xfs::kCimReset || rollBack) record_.cashIn.status = status;
+  if (setsCashInStatus(record_.cashIn.status, status, command, host_.options.GetIgnoreCashInActive()))
+    record_.cashIn.status = status;
+  return true;
 }
 
 void CMarskSimulator::GetAllNoteType(NoteTypes& types) { types = record_.noteTypes; }

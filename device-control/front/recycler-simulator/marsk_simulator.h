@@ -95,7 +95,7 @@ class CMarskSimulator : public IBillRecycler {
   int GetP6Info(std::vector<LevelNotes>& levels) override;
   int GetItemInfoLevels(std::vector<LevelNotes>& levels) override;
 
-  void SetCashInStatus(CashInState status, int command) override;
+  bool SetCashInStatus(CashInState status, int command) override;
   bool SetPresentStatus(PresentState state, bool clear) override;
   void SetTransactionValues(const Currency& currency) override;
   std::string GetErrorCode() override;

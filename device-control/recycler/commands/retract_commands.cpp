@@ -1,5 +1,6 @@
 #include "device-control/recycler/commands/retract_commands.h"
 
+#include "device-control/recycler/rules/cash_in_rules.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
@@ -17,23 +18,40 @@ RetractCommands::RetractCommands(const Context& context, ControlCommands& contro
       control_(control),
       files_(files) {}
 
-int RetractCommands::retractFromSlot(bool firstAttempt, bool stopsAtUnknown) {
+SlotOutcome RetractCommands::retractFromSlot(const SlotRetract& order) {
+  if (state_.recordsSerials) state_.items.clear();
   const RetractFromSlotBody body{.motion = runner_.motion(),
-                                 .firstAttempt = firstAttempt,
+                                 .firstAttempt = order.firstAttempt,
                                  .forgeryControl = static_cast<Byte>(options_.GetForgeryControl4Retract())};
   const auto answer = runner_.run(commands::kRetractFromSlot, body);
   if (!answer.arrived) {
     runner_.assumeNotesInEscrow();  // it may have run, and an empty slot would then pass for a finished retract
-    return answer.code;
+    return {answer.code};
   }
-  const auto pass = readNotes(answer.reply(), kFromSlot);
-  return stopsAtUnknown && stopAtUnknown(pass) ? xfs::kHardwareError : answer.code;
+  const auto reply = answer.reply();
+  const auto pass = readNotes(reply, kFromSlot);
+  noteLevels(pass, order.booksLevels);
+  const auto block = reply.escrow();
+  TraceAlways(kFromSlot, "wInvalidNoteCount = %d wL2NoteCount = %d wL3NoteCount = %d", block.unknown(), block.level2(),
+              block.level3());
+  auto escrow = noteListOf(reply, block, units_.record().access()->noteTypes);
+  escrow.add(0, block.unknown());
+  return {order.stopsAtUnknown && stopAtUnknown(pass) ? xfs::kHardwareError : answer.code, escrow};
 }
 
 NotePass RetractCommands::readNotes(const OperationReply& reply, std::string_view tag) const {
   auto pass = passNotes(reply, units_.record().access()->noteTypes, tag);
   files_.addRejects(pass.seen(), reply.rejectStatistics());
   return pass;
+}
+
+void RetractCommands::noteLevels(const NotePass& pass, bool books) {
+  for (const auto& note : pass.notes) {
+    if (note.noteId == 0) continue;
+    const auto level = levelOfRetracted(note.record);
+    if (books) state_.levels.AddLevelNoteCount(level, {note.noteId, note.position});
+    if (level != kGenuine) state_.levels.setP6Event(true);
+  }
 }
 
 bool RetractCommands::stopAtUnknown(const NotePass& pass) {
@@ -45,7 +63,7 @@ bool RetractCommands::stopAtUnknown(const NotePass& pass) {
   return true;
 }
 
-int RetractCommands::retract(std::uint32_t meant, bool toStacker) {
+int RetractCommands::retract(std::uint32_t meant, bool toStacker, bool areRead) {
   auto row = commands::kRetract;
   row.movement = units_.movementTo(meant, toStacker ? Movement::Purpose::Reject : Movement::Purpose::Retract);
   const auto area = row.movement.area;
@@ -65,7 +83,7 @@ int RetractCommands::retract(std::uint32_t meant, bool toStacker) {
                          .level1Position = area == kAreaCassettes && !merged && options_.GetL1NotesPosIfRetract2RC(),
                          .forgeryControl = static_cast<Byte>(options_.GetForgeryControl4Retract())};
   const auto answer = runner_.run(row, body);
-  if (answer.arrived && expectsNotes(area)) readNotes(answer.reply(), kRetract);
+  if (answer.arrived && expectsNotes(area)) noteLevels(readNotes(answer.reply(), kRetract), !areRead);
   int code = answer.code;
   if (answer.response.errorCode == "BANG00") {
     const int initialised = control_.initialise(ControlCommands::InitialiseKind::Normal, false);

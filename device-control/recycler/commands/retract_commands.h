@@ -6,18 +6,29 @@
 #include "device-control/recycler/record/info_files.h"
 #include "device-control/recycler/rules/note_pass.h"
 
+struct SlotRetract {
+  bool firstAttempt = true;
+  // In a retract or reset of the terminal a note without a type is a failure, and stops the device.
+  bool stopsAtUnknown = false;
+  bool booksLevels = false;
+};
+
+struct SlotOutcome {
+  int code = 0;
+  std::optional<NOTENUMBERLIST> escrow{};  // all that lies there now, when the device has told it
+};
+
 class RetractCommands {
  public:
   RetractCommands(const Context& context, ControlCommands& control, const InfoFiles& files);
 
-  // More may remain: ReplyWords::moreInSlot. `stopsAtUnknown`: in a retract or reset of the terminal a note without a
-  // type is a failure, and stops the device.
-  int retractFromSlot(bool firstAttempt, bool stopsAtUnknown);
-  // The unit mode may send the notes to another area than the one that is meant. `toStacker`: they are rejects.
-  int retract(std::uint32_t meant, bool toStacker);
+  SlotOutcome retractFromSlot(const SlotRetract& order);  // more may remain: ReplyWords::moreInSlot
+  // `areRead`: the notes have just come from the slot, and count for no level a second time.
+  int retract(std::uint32_t area, bool toStacker, bool areRead = false);
 
  private:
   NotePass readNotes(const OperationReply& reply, std::string_view tag) const;
+  void noteLevels(const NotePass& pass, bool books);
   bool stopAtUnknown(const NotePass& pass);
   void stackLevel2(std::uint32_t area, std::uint32_t position, std::uint32_t p6);
   bool expectsNotes(std::uint32_t area) const;

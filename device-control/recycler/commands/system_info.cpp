@@ -185,6 +185,7 @@ bool SystemInfo::learn(const SystemReply& system, bool signedCounts) {
   TraceAlways(kTag, "#Support SetCstByNoteId:%d ", system.setsCountsByNoteId);
   TraceAlways(kTag, "#Support TestCashToTe : %d ", system.testsToTransport);
   TraceAlways(kTag, "#Support CheckShutter4Count : %d ", system.checksShutterForCount);
+  TraceAlways(kTag, "##bSupportSerialNumber:%d", system.readsSerialNumbers);
   needsInitialise_ = system.needsInitialise;
   device_.set({.form = {system.codes, signedCounts},
                .mainVersion = system.mainVersion,
@@ -195,7 +196,8 @@ bool SystemInfo::learn(const SystemReply& system, bool signedCounts) {
                .cassettes = system.cassettesFitted(),
                .lacksRejectUnit = system.lacksRejectUnit() && isVersionAtLeast(system.mainVersion, "011014"),
                .setsCountsByNoteId = system.setsCountsByNoteId,
-               .testsToEscrow = system.testsToTransport});
+               .testsToEscrow = system.testsToTransport,
+               .readsSerialNumbers = system.readsSerialNumbers});
   return true;
 }
 

@@ -95,6 +95,7 @@ constexpr DEVICESTATUS unknownStatus(DeviceState device) {
 
 // What a shutter is moved for. The low byte addresses the cash-in side, the high byte the outer shutter.
 constexpr std::uint16_t kPlainMove = 0, kForInsertion = 1, kCashInSide = 4, kHandBack = 512;
+constexpr int kReadyFailed = -100;  // result of an open: the device couldn't get ready to take notes
 
 // Bits of the status flags. While one is set the device counts as broken.
 constexpr std::uint8_t kCommandFailed = 0x01, kOutOfPosition = 0x04, kUtcError = 0x10, kCassettesChanged = 0x20;
@@ -218,6 +219,7 @@ class IBillRecycler {
   virtual int EndExchange(Service service, const LogicalUnits& units) = 0;
 
   virtual int CashInStart(bool useRecycleUnits) = 0;
+  // `newNotes`: what the escrow has gained, also after a failure.
   virtual int CashIn(NOTENUMBERLIST& newNotes, bool closeRequired) = 0;
   virtual int CashInEnd() = 0;
   virtual int CashInRollBack() = 0;
@@ -236,6 +238,7 @@ class IBillRecycler {
   virtual int GetItemInfo(const ItemRequest& request, std::uint16_t& noteId, std::string& serialNumber,
                           P6Signature& signature) = 0;
   virtual int GetItemInfoLevels(std::vector<LevelNotes>& levels) = 0;
+  // `logicalUnit`: its place in the cash-in table, from 0.
   virtual int ConfigureCashInUnit(int logicalUnit, int mode, std::span<const std::uint16_t> noteIds) = 0;
   virtual int CreateP6Signature(P6Signature& signature) = 0;
 
@@ -245,7 +248,8 @@ class IBillRecycler {
   // `requested` keeps what no unit could give; `taken` and `notes` add up over calls.
   virtual int Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes& notes, bool continuation) = 0;
 
-  virtual void SetCashInStatus(CashInState status, int command) = 0;
+  // False: it isn't on the disk. A pay-in that was to begin hasn't then, and the state is what it was.
+  virtual bool SetCashInStatus(CashInState status, int command) = 0;
   // False: it isn't on the disk, and a new start would tell the state before.
   virtual bool SetPresentStatus(PresentState state, bool clear) = 0;
   virtual void SetTransactionValues(const Currency& currency) = 0;

@@ -22,6 +22,7 @@ class DeviceFacts {
     std::size_t cassettes = kCassettes;
     bool lacksRejectUnit = false;  // by its switches
     bool setsCountsByNoteId = false, testsToEscrow = false;
+    bool readsSerialNumbers = false;
   };
 
   Facts get() const;

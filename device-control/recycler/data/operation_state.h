@@ -5,10 +5,12 @@
 #include <atomic>
 
 #include "device-control/recycler/data/bill_recycler.h"
+#include "device-control/recycler/data/cash_in_state.h"
+#include "device-control/recycler/data/item_information.h"
 #include "device-control/recycler/data/unknown_notes.h"
 
 struct OperationState {
-  explicit OperationState(CQelVornProperty& options) : unknownNotes(options) {}
+  explicit OperationState(CQelVornProperty& options) : unknownNotes(options), levels(options) {}
 
   // Bits of `recovery`.
   static constexpr unsigned kPathCleared = 0x01;    // by an initialise, and no note has set out since
@@ -28,11 +30,14 @@ struct OperationState {
   std::atomic<bool> recordsSerials = true;
 
   UnknownNotes unknownNotes;
+  LevelLists levels;
+  ItemInformation items;
 
   // Behind the gate.
   static constexpr unsigned kCountFailed = 0x01, kStoreFailed = 0x02, kRollBackFailed = 0x04, kDispenseFailed = 0x08,
                             kRetractFailed = 0x10;
   unsigned lastFailures = 0;  // these bits; a reset chooses by them where notes go
+  CashInProgress cashIn;
   bool dispensePrepared = false;
   NoteCounts lastDispensed{};  // for each physical unit; not presented yet
 };

@@ -1,5 +1,6 @@
 #include "device-control/recycler/data/records.h"
 
+#include "device-control/support/vorn_trace.h"
 #include "platform/local_time.h"
 
 NoteNumber* NOTENUMBERLIST::find(int noteId) {
@@ -13,11 +14,11 @@ std::int64_t NOTENUMBERLIST::countOf(int noteId) const {
   return note ? counted(note->ulCount) : 0;
 }
 
-void NOTENUMBERLIST::add(int noteId, std::int64_t notes) {
+void NOTENUMBERLIST::add(int noteId, std::int64_t notes, NoteLevel level) {
   if (auto* note = find(noteId))
     note->ulCount += notes;
-  else if (notes != 0)
-    append({noteId, notes, 0});
+  else if (notes != 0 && !append({noteId, notes, level}))
+    TraceError("NOTENUMBERLIST::add", "The list is full: %d notes of ID %d are left out", notes, noteId);
 }
 
 void NOTENUMBERLIST::clearCounts() {

@@ -78,9 +78,10 @@ struct NOTENUMBERLIST : Table<NoteNumber, 260> {  // its count is usNumOfNoteNum
   const NoteNumber* find(int noteId) const;
   std::int64_t countOf(int noteId) const;
   std::int64_t total() const;
-  void add(int noteId, std::int64_t notes);  // appends a note ID that it doesn't have, unless `notes` is 0
-  void clearCounts();                        // the note IDs stay
-  void merge(const NOTENUMBERLIST& other);   // adds the counts of equal note IDs and appends the others
+  // Appends a note ID that it doesn't have, unless `notes` is 0. A full list drops it, with a line in the trace.
+  void add(int noteId, std::int64_t notes, NoteLevel level = kLevelNotTold);
+  void clearCounts();                       // the note IDs stay
+  void merge(const NOTENUMBERLIST& other);  // adds the counts of equal note IDs and appends the others
 };
 
 // Values of usPStatus and usStatus. Rules rely on the order: up to kUnitEmpty a unit is in its place and works.

@@ -27,10 +27,17 @@ struct SensorRecord : Bytes<32> {
 };
 
 struct NoteRecord {  // one for each note that the bill checker has seen
-  NoteCode code;     // first byte 0: no note
+  enum Reason : Byte { kGood = 0, kRefused = 1, kIsCounterfeit = 2, kIsSuspect = 3, kBySerialNumber = 4 };
+  Byte reason() const { return information[0]; }
+
+  NoteCode code;  // first byte 0: no note
   Byte level;
   Byte rejectCode;
   Bytes<3> information;
+};
+
+struct ShortBlock : Bytes<486> {  // a block of counts as a device with short lists sends it
+  static constexpr std::size_t kCodes = 40;
 };
 
 // Counts of notes, by the list that names them and the place in it.
@@ -41,6 +48,9 @@ class CountBlock {
   int total(std::size_t list) const;
   int totalOfLists() const;
   std::vector<std::uint16_t> row(std::size_t list) const;
+  std::span<const Byte> bytes() const {
+    return bytes_.first(std::min<std::size_t>(bytes_.size(), 12 * form_.codes + 6));
+  }
   int level3() const { return at(6 * form_.codes); }  // suspect notes
   int level2() const { return at(6 * form_.codes + 1); }
   int unknown() const { return at(6 * form_.codes + 2); }  // notes without a code
@@ -77,6 +87,7 @@ class OperationReply {
 
   std::size_t codes() const { return form_.codes; }
   // The note codes of the cassettes A to E and of the reject unit.
+  std::span<const Byte> lists() const { return part(listAt(0), listAt(6) - listAt(0)); }
   std::size_t codesInList(std::size_t list) const;
   NoteCode code(std::size_t list, std::size_t place) const { return field<NoteCode>(listAt(list) + 1 + 3 * place); }
 
@@ -89,6 +100,7 @@ class OperationReply {
   // Notes that this operation has moved: 0 to 4 into the cassettes, 6 to the slot, 7 to the escrow.
   CountBlock moved(std::size_t place) const { return {block(place), {form_.codes, false}}; }
   CountBlock delivered() const { return moved(6); }
+  CountBlock escrow() const { return moved(7); }  // after a count or a retract from the slot: all that lies there
   // Notes in a unit, by the cassettes' lists. A cassette fills only its own one.
   CountBlock content(std::size_t unit) const { return {block(10 + unit), form_}; }
 

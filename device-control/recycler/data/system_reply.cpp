@@ -1,5 +1,6 @@
 #include "device-control/recycler/data/system_reply.h"
 
+#include "device-control/recycler/data/device_facts.h"
 #include "platform/text.h"
 
 namespace {
@@ -111,4 +112,7 @@ SystemReply::SystemReply(std::span<const Byte> answer) {
   tail.read(resetInformation);
   tail.read(sensors);
   for (int count = tail.byte(); count > 0 && !tail.atEnd(); --count) databases.push_back(databaseFrom(tail));
+  if (!isVersionAtLeast(mainVersion, "010301")) return;
+  tail.take(14);  // the bill checker's boot and algorithm version
+  readsSerialNumbers = tail.byte() != 0;
 }

@@ -46,4 +46,5 @@ struct SystemReply {
   Bytes<4> resetInformation;
   SensorRecord sensors;
   std::vector<NoteDatabase> databases;
+  bool readsSerialNumbers = false;
 };

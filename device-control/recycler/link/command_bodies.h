@@ -152,6 +152,54 @@ struct EepromBody {
   static constexpr Byte kCountry = 0x01, kSerialNumber = 0x02;  // fields
 };
 
+// Cash-in.
+
+struct ReadyCashInBody {
+  Motion motion{};
+  Byte mode{};
+  Bytes<8> unused7{};
+};
+
+struct CountBody {
+  struct RejectNote {
+    NoteCode code{};
+    Byte count{};  // so many rejects of this note end a count
+  };
+
+  Byte always1{};
+  Byte countSpeed{};
+  Byte mode{};
+  U16 mostNotes{};
+  U32 mostAmount{};
+  Byte refusedCodes{};
+  std::array<NoteCode, 40> refused{};
+  Bytes<2> unused134{};
+  Byte rejectNoteCount{};
+  std::array<RejectNote, 40> rejectNotes{};
+  Byte limitMode{};
+  Byte limitCodes{};
+  NoteCode limitCode{};
+  Bytes<157> unused302{};
+};
+
+struct StoreBody {
+  Motion motion{};
+  ShortBlock escrow{};
+  Byte errorMode{};
+  Byte rejectControl{};
+  Byte storeType{};
+  Byte limitCodes{};
+  NoteCode limitCode{};
+  Byte cassettes{};  // the areas of those whose turn it is
+  Bytes<2> unused500{};
+};
+
+struct RollBackBody {
+  Motion motion{};
+  Byte allLevels{};  // counterfeit and suspect notes come back, too
+  Bytes<8> unused7{};
+};
+
 // Payout and retract.
 
 struct ReadyDispenseBody {

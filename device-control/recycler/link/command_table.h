@@ -76,6 +76,13 @@ inline constexpr RowOf<AccountBody> kAccountStore({'Y', 148, "Account", "_Accoun
 // Booked by its sender, as a dispense is.
 inline constexpr RowOf<AccountBody> kTestCash({'X', 148, "Account", "_TestCash", kAllMarks, 12, CountKind::Dispense});
 
+inline constexpr RowOf<ReadyCashInBody> kReadyCashIn({'1', 11, "ReadyCashIn", "_ReadyCashIn", kAllMarks, 12});
+inline constexpr RowOf<CountBody> kCount({'2', 455, "Count", "CashIn", kAllMarks, 20});
+inline constexpr RowOf<StoreBody> kStore({'3', 498, "Store", "_Store", kAllMarks, 12, CountKind::Store,
+                                          Booking::Always});
+inline constexpr RowOf<RollBackBody> kRollBack({'4', 11, "Rollback", "_Rollback", kAllMarks, 12, CountKind::None,
+                                                Booking::Always});
+
 inline constexpr RowOf<ReadyDispenseBody> kReadyDispense({'6', 12, "ReadyDispense", "_ReadyDispense",
                                                           kAllMarks | kQuietLink, 12});
 // Booked by its sender, in one commit with the presented cash.

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "device-control/recycler/rules/cash_in_rules.h"
 #include "device-control/recycler/units/cassette_ids.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
@@ -45,6 +46,8 @@ DeviceStatus::Result DeviceStatus::read(DEVICESTATUS& status) {
   runner_.setLinkLost(false);
   if (device_.get().lacksRejectUnit) sensors[8] &= 0xF5;  // the two sensors of a reject unit
 
+  // Before the first operation reply of this process only the sensors know of what an earlier one has left.
+  if (!units_.areTold() && sensors.notesInEscrow()) runner_.assumeNotesInEscrow();
   judgeNotes(sensors, status);
   judgeShutters(sensors, *outerSensors, status);
   judgePosition(sensors, status);
@@ -74,11 +77,7 @@ bool DeviceStatus::isUnitMissing() const {
 
 void DeviceStatus::judgeNotes(const SensorRecord& sensors, DEVICESTATUS& status) const {
   const auto words = runner_.lastWords();
-  std::int64_t counted = 0;
-  {
-    const auto record = units_.record().access();
-    if (record->cashIn.status == kCashInActive) counted = record->cashIn.notes.total();
-  }
+  const auto counted = GetCashInNoteTotal(*units_.record().access());
   const bool full = counted >= host_.options.GetMaxAcceptCount();
   const bool held = full || counted > 0 || words.notesInEscrow();
   status.cashInStacker = full ? kStackerFull : held ? kStackerNotEmpty : kStackerEmpty;

@@ -37,6 +37,7 @@ int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivere
   TraceULongArray(kTag, "## Denomi ReqCount:", requested);
   state_.dispensing = true;
   state_.lastFailures = 0;
+  state_.items.clear();
   state_.recovery &= ~OperationState::kPathCleared;
   const auto planned = plan(requested);
   if (!planned) {

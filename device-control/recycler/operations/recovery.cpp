@@ -1,5 +1,6 @@
 #include "device-control/recycler/operations/recovery.h"
 
+#include "device-control/recycler/operations/retracted_deposit.h"
 #include "device-control/recycler/units/unit_builder.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
@@ -30,18 +31,22 @@ RecoveryOptions RecoveryOptions::of(const CQelVornProperty& options) {
           .stopsAtUnknown = options.GetDeviceStopIfUnknownDetected4RT() == 1};
 }
 
-Recovery::Recovery(const Context& context, ControlCommands& control, RetractCommands& commands)
-    : options_(context.host.options),
+Recovery::Recovery(const Context& context, ControlCommands& control, RetractCommands& commands, UnitChecks& checks)
+    : context_(context),
+      options_(context.host.options),
       runner_(context.runner),
       units_(context.units),
       state_(context.state),
       control_(control),
-      commands_(commands) {}
+      commands_(commands),
+      checks_(checks) {}
 
 int Recovery::Reject(const RecoveryOptions& options) {
   state_.lastDispensed = {};
   state_.recovery &= ~OperationState::kPathCleared;
   if (state_.recordsSerials) state_.dispensing = false;
+  state_.levels.beginOperation();
+  RetractedDeposit::abandon(context_);
   const auto plan = planReject(retractOptions());
 
   if (runner_.statusFlags() != 0)
@@ -60,7 +65,19 @@ int Recovery::Reject(const RecoveryOptions& options) {
 int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& options, bool wasCleared) {
   state_.lastDispensed = {};
   if (state_.recordsSerials) state_.dispensing = state_.cashInOpen = false;
-  const int result = takeBack(request.area, options, wasCleared);
+  if (state_.recordsSerials) state_.items.clear();
+  state_.cashIn.counted = false;
+  RetractPlan plan;
+  int result = options_.IsUseRecycleUnitWhenCashIn() ? checks_.SetCashInInhibit(false) : 0;
+  if (result == 0) result = planFor(request.area, plan);
+  if (result == 0) {
+    RetractedDeposit deposit(context_, plan.way == Way::ToArea);
+    state_.levels.beginOperation();
+    state_.levels.beginTransaction();
+    seenInEscrow_.reset();
+    result = takeBack(request.area, plan, options, wasCleared);
+    deposit.end(result, seenInEscrow_);
+  }
   // Notes may have stopped anywhere: the next retract or reset begins with an initialise.
   if (result != 0) state_.recovery &= ~OperationState::kPathCleared;
   return result;
@@ -76,9 +93,7 @@ int Recovery::retractAfterFailure(std::uint16_t code, const RecoveryOptions& opt
   return Retract({.area = code}, options);
 }
 
-int Recovery::takeBack(std::uint16_t code, const RecoveryOptions& options, bool wasCleared) {
-  RetractPlan plan;
-  if (const int result = planFor(code, plan)) return result;
+int Recovery::takeBack(std::uint16_t code, const RetractPlan& plan, const RecoveryOptions& options, bool wasCleared) {
   if (plan.way == Way::StayInEscrow) state_.recovery &= ~OperationState::kPathCleared;
 
   bool initialised = false;
@@ -168,10 +183,12 @@ int Recovery::clearSlot(std::string_view tag, const RetractPlan& plan, const Rec
 // With recovery attempts the device is initialised while it says that more notes remain.
 int Recovery::retractFromSlot(std::string_view tag, const RecoveryOptions& options) {
   const int most = static_cast<int>(options_.GetAttemptCount4CSMRT());
+  const auto levels = state_.levels.copy();
   for (int attempt = 0;; ++attempt) {
-    if (const int result = TraceFailure(tag, "Fail to _RetractFromCSM with return=%d",
-                                        commands_.retractFromSlot(attempt == 0, options.stopsAtUnknown)))
-      return result;
+    const auto outcome = commands_.retractFromSlot(
+        {.firstAttempt = attempt == 0, .stopsAtUnknown = options.stopsAtUnknown, .booksLevels = tag == kRetract});
+    seenInEscrow_ = outcome.escrow;
+    if (const int result = TraceFailure(tag, "Fail to _RetractFromCSM with return=%d", outcome.code)) return result;
     if (most == 0) return 0;
     if (!runner_.lastWords().moreInSlot()) {
       TraceAlways(tag, "# Finish _RetractFromCSM Count:%d", attempt + 1);
@@ -184,13 +201,14 @@ int Recovery::retractFromSlot(std::string_view tag, const RecoveryOptions& optio
     if (const int result =
             TraceFailure(tag, "Fail to _Initialize with return=%d", control_.initialise(Kind::Full, false)))
       return result;
+    state_.levels.restore(levels);  // all notes lie in the slot again
     TraceAlways(tag, "_Initialize Recovery Count:%d", attempt + 1);
   }
 }
 
 // What has just come from the slot into the escrow.
 int Recovery::putAway(const RetractPlan& plan) {
-  if (plan.way == Way::ToArea) return commands_.retract(plan.area, plan.toStacker);
+  if (plan.way == Way::ToArea) return commands_.retract(plan.area, plan.toStacker, true);
   if (plan.way == Way::BackToSlot) return control_.initialise(Kind::Full, plan.toStacker);
   TraceAlways(kRetract, "retract to staker. result=%d", 0);
   return 0;

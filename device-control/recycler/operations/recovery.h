@@ -3,6 +3,7 @@
 #pragma once
 
 #include "device-control/recycler/commands/retract_commands.h"
+#include "device-control/recycler/operations/unit_checks.h"
 #include "device-control/recycler/rules/retract_plan.h"
 
 // Two options that an operation may overrule for its own recovery. It hands them down; the settings stay as they are.
@@ -20,7 +21,7 @@ struct RecoveryOptions {
 
 class Recovery {
  public:
-  Recovery(const Context& context, ControlCommands& control, RetractCommands& commands);
+  Recovery(const Context& context, ControlCommands& control, RetractCommands& commands, UnitChecks& checks);
 
   int Reject(const RecoveryOptions& options);
   // `wasCleared`: a reset calls, and had found the path cleared when it began.
@@ -35,7 +36,7 @@ class Recovery {
  private:
   RetractOptions retractOptions() const;
   int planFor(std::uint16_t code, RetractPlan& plan);
-  int takeBack(std::uint16_t code, const RecoveryOptions& options, bool wasCleared);
+  int takeBack(std::uint16_t code, const RetractPlan& plan, const RecoveryOptions& options, bool wasCleared);
   int clearPath(const RetractPlan& plan, const RecoveryOptions& options, bool& initialised);
   int clearEscrow(std::uint16_t code, const RetractPlan& plan, const RecoveryOptions& options);
   int clearSlot(std::string_view tag, const RetractPlan& plan, const RecoveryOptions& options, SensorRecord sensors);
@@ -45,10 +46,13 @@ class Recovery {
   bool mayHoldNotesInSlot() const;
   bool mayHoldNotesInEscrow() const;
 
+  const Context& context_;
   const CQelVornProperty& options_;
   CommandRunner& runner_;
   CashUnits& units_;
   OperationState& state_;
   ControlCommands& control_;
   RetractCommands& commands_;
+  UnitChecks& checks_;
+  std::optional<NOTENUMBERLIST> seenInEscrow_;  // by the last retract from the slot
 };

@@ -27,6 +27,7 @@ Resetter::Resetter(const Context& context, CQelDevCommWrapper& link, ControlComm
 int Resetter::Reset(std::uint8_t mode, bool retracts, const RetractRequest& request) {
   const auto options = recoveryOptions(mode, request.area);
   state_.dispensePrepared = false;
+  state_.levels.setP6Event(false);
   state_.dispensing = state_.cashInOpen = false;
   const bool wasCleared = state_.recovery.fetch_and(~(OperationState::kConfigured | OperationState::kUnitsMatch)) &
                           OperationState::kPathCleared;

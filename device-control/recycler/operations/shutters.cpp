@@ -2,38 +2,45 @@
 
 #include <algorithm>
 
+#include "device-control/recycler/rules/cash_in_rules.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
 namespace {
 
 constexpr std::string_view kOpen = "CMarsk::OpenShutter", kClose = "CMarsk::CloseShutter";
+constexpr std::uint16_t kInputSide = 0x00FF, kOuterSide = 0xFF00;  // of a position
 
 }  // namespace
 
-Shutters::Shutters(const Context& context, ControlCommands& control, FittedShutter& outer, DeviceStatus& status)
+Shutters::Shutters(const Context& context, ControlCommands& control, CashCommands& cash, FittedShutter& outer,
+                   DeviceStatus& status)
     : host_(context.host),
       device_(context.facts),
       runner_(context.runner),
       state_(context.state),
+      record_(context.units.record()),
       control_(control),
+      cash_(cash),
       outer_(outer),
       status_(status) {}
 
 int Shutters::open(std::uint16_t position, bool adjustError) {
-  if (position & 0xFF) {
-    TraceError(kOpen, "The cash-in side isn't available yet");
-    return xfs::kUnsupportedCommand;
+  if (position & kOuterSide && awaitsMoreNotes()) position = kInputSide;
+  const bool cashInSide = position & kInputSide;
+  if (cashInSide && readyForNotes(position) != 0) {
+    state_.opensShutter = false;
+    return kReadyFailed;
   }
-  bool outer = position != 0;
-  if (!outer) {
+  bool outer = position & kOuterSide;
+  if (position == kPlainMove) {
     DEVICESTATUS status;
     status_.read(status);
     outer = !isEmpty(status.input);
   }
   state_.opensShutter = true;
-  int result =
-      TraceFailure(kOpen, "Fail to _OpenShutter with return=%d", control_.openShutter(false, outer, 0, !adjustError));
+  int result = TraceFailure(kOpen, "Fail to _OpenShutter with return=%d",
+                            control_.openShutter(cashInSide, outer, cashInSide ? kFurtherCount : 0, !adjustError));
   bool outerFailed = false;
   if (result == 0) {
     result = TraceFailure(kOpen, "Fail to _OpenOutterShutter with return=%d", outer_->open(!adjustError));
@@ -45,6 +52,21 @@ int Shutters::open(std::uint16_t position, bool adjustError) {
     control_.closeShutter(kPlainMove, 0, !adjustError);
   if (result != 0) state_.opensShutter = false;
   return result;
+}
+
+bool Shutters::isCashInActive() const { return record_.access()->cashIn.status == kCashInActive; }
+
+// Between two counts a slot without a note opens for the next bundle, whatever it was to be opened for.
+bool Shutters::awaitsMoreNotes() {
+  SensorRecord sensors;
+  return state_.cashIn.counted && isCashInActive() && control_.readSensors(sensors) == 0 && !seesNoteInSlot(sensors);
+}
+
+int Shutters::readyForNotes(std::uint16_t position) {
+  const bool counted = state_.cashIn.counted;
+  if (!counted && !(position & kForInsertion)) return 0;
+  return TraceFailure(kOpen, "Fail to _ReadyCashIn with return=%d",
+                      cash_.readyCashIn(counted ? kFurtherCount : kFirstCount));
 }
 
 bool Shutters::isOpen() {
@@ -103,6 +125,10 @@ bool Shutters::hasOuterNeverOpened(bool outerFailed) const {
 int Shutters::close(std::uint16_t position, bool byMode, bool checkOuter) {
   constexpr std::string_view kOuterFailed = "Fail to _CloseOutterShutter with return=%d";
   const auto& options = host_.options;
+  if (options.GetCurrentCommand() >= xfs::kCimCashInStart && isCashInActive()) {
+    TraceAlways(kClose, ">>> Check Folding Note ... <<<");
+    position |= kHandBack;  // with a high byte the device looks for one
+  }
   if (closesInnerFirst(checkOuter)) {
     const int inner = closeInner(position);
     const int outer = TraceFailure(kClose, kOuterFailed, outer_->close());
@@ -113,7 +139,7 @@ int Shutters::close(std::uint16_t position, bool byMode, bool checkOuter) {
     return result;
   }
   // The inner one stays open over a skewed note: the customer may still pull it.
-  if ((position & 0xFF || !byMode) && hasSkewedNote(0)) return 0;
+  if ((position & kInputSide || !byMode) && hasSkewedNote(0)) return 0;
   if (isOnLink(outer_->kind()) && !options.GetCloseShutter4HWErrorDone() && hasSkewedNote(0))
     return xfs::kHardwareError;
   return closeInner(position);

@@ -3,11 +3,13 @@
 // afterwards.
 #pragma once
 
+#include "device-control/recycler/commands/cash_commands.h"
 #include "device-control/recycler/operations/device_status.h"
 
 class Shutters {
  public:
-  Shutters(const Context& context, ControlCommands& control, FittedShutter& outer, DeviceStatus& status);
+  Shutters(const Context& context, ControlCommands& control, CashCommands& cash, FittedShutter& outer,
+           DeviceStatus& status);
 
   int open(std::uint16_t position, bool adjustError);
   bool isOpen();
@@ -25,6 +27,9 @@ class Shutters {
   bool hasSkewedNote(int type);
 
  private:
+  bool isCashInActive() const;
+  bool awaitsMoreNotes();
+  int readyForNotes(std::uint16_t position);
   int AdjustShutterError(int result, bool outerFailed);
   bool hasOuterNeverOpened(bool outerFailed) const;
   bool closesInnerFirst(bool checkOuter);
@@ -34,7 +39,9 @@ class Shutters {
   const DeviceFacts& device_;
   CommandRunner& runner_;
   OperationState& state_;
+  OperationRecord& record_;
   ControlCommands& control_;
+  CashCommands& cash_;
   FittedShutter& outer_;
   DeviceStatus& status_;
   std::mutex mutex_;

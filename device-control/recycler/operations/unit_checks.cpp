@@ -123,7 +123,7 @@ int UnitChecks::inhibitMask() const { return inhibitMask(*units_.record().access
 int UnitChecks::inhibitMask(const OPERATIONINFO& record) const {
   if (testMode_ == true) return 0;
   const bool manipulatedToo = host_.options.GetCuMANIPIfPCUMiss() != 0;
-  int mask = lockedBits(record);
+  int mask = lockedBits(record) | cashInInhibit_;
   for (std::size_t place = 0; const auto& unit : record.physicalUnits) {
     if (unit.bINOP || unit.bNotConfiged || (unit.bManipulated && manipulatedToo)) mask |= inhibitBits(place);
     ++place;
@@ -138,6 +138,17 @@ int UnitChecks::sendInhibitMask() {
   if (!std::exchange(isSendRequested_, false) && info.head.inhibited == taken && control_.hasTakenInitialInfo())
     return 0;
   return TraceFailure(kTag, "Failed to _SetInitialInfo with return=%d", control_.setInitialInfo(info));
+}
+
+int UnitChecks::SetCashInInhibit(bool inhibit, std::optional<std::size_t> cassette) {
+  const auto units = units_.table();
+  for (std::size_t i = 0; i < kCassettes; ++i) {
+    if (cassette.value_or(i) != i) continue;
+    cashInInhibit_ &= ~depositBit(i);
+    if (inhibit && units[i].fwType & kDispenses) cashInInhibit_ |= depositBit(i);
+  }
+  isSendRequested_ = true;
+  return sendInhibitMask();
 }
 
 int UnitChecks::CheckCashUnitInop(bool mayMove) {

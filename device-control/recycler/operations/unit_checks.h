@@ -1,7 +1,7 @@
 // After operations: the units' statuses, and the device's permission to use each cassette, follow what has been seen.
 //
-// That permission is the inhibit mask, and this class is its one owner. It follows from the units' marks and the
-// application's locks, and is sent when it differs from the one that the device took last.
+// That permission is the inhibit mask, and this class is its one owner. It follows from the units' marks, the
+// application's locks and the wish of a pay-in, and is sent when it differs from the one that the device took last.
 #pragma once
 
 #include <optional>
@@ -20,6 +20,8 @@ class UnitChecks {
 
   // These give 0, or the XFS code of a command that had to be sent.
   int sendInhibitMask();
+  // Keeps deposits out of the cassettes that dispense, or out of one of them, or lets them in again. It always sends.
+  int SetCashInInhibit(bool inhibit, std::optional<std::size_t> cassette = {});
   // `mayMove`: with dwCuMove2RJIfCuEmpty the count of a retract unit that somebody has emptied goes to the reject unit.
   int CheckCashUnitInop(bool mayMove = false);
   int ReapplyCashUnitInfo();  // the device gets all counts of the table again
@@ -48,5 +50,6 @@ class UnitChecks {
   CashUnits& units_;
   const bool vendorModeAgrees_;   // its library can do without a retract unit
   std::optional<bool> testMode_;  // nothing: it has never been on
+  int cashInInhibit_ = 0;         // deposit bits
   bool isSendRequested_ = false;
 };

@@ -8,7 +8,6 @@
 bool NotePass::hasNotesWithoutType() const { return std::ranges::count(notes, 0, &Note::noteId) != 0; }
 
 NotePass passNotes(const OperationReply& reply, const NoteTypes& types) {
-  constexpr Byte kNotRecognised = 1;  // a reject code
   NotePass pass;
   for (std::size_t i = 0; i < OperationReply::kNotes; ++i) {
     const auto record = reply.note(i);
@@ -19,7 +18,7 @@ NotePass passNotes(const OperationReply& reply, const NoteTypes& types) {
     pass.amount += value;
     if (record.rejectCode != 0) pass.rejected.push_back(position);
     const bool doubted = record.level == kCounterfeit || record.level == kSuspect;
-    if (noteId == 0 || (doubted && record.rejectCode == kNotRecognised)) pass.unknown.push_back(position);
+    if (noteId == 0 || (doubted && record.reason() == NoteRecord::kRefused)) pass.unknown.push_back(position);
   }
   return pass;
 }

@@ -64,3 +64,13 @@ void clearMarks(PCUINFO& unit) {
   unit.bManipulated = unit.bINOP = 0;
   unit.usInopMark = 0;
 }
+
+void setNotes(PCUINFO& unit, const std::vector<int>& ids) {
+  const auto before = unit.noteNumbers;
+  unit.noteNumbers = {};
+  for (const int id : ids) {
+    const auto* known = before.find(id);
+    unit.noteNumbers.append(known ? *known : NoteNumber{id, 0, 0});
+  }
+  if (auto* unknown = unit.noteNumbers.find(0)) unknown->ulCount += before.total() - unit.noteNumbers.total();
+}

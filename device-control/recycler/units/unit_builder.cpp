@@ -14,17 +14,6 @@ namespace {
 constexpr std::string_view kTag = "CMarsk::CreateCashUnitInfo";
 constexpr int kAllNations = 251;
 
-// The same notes keep their counts. Others become unknown ones: the next booking tells by the total what has come in.
-void setNotes(PCUINFO& unit, const std::vector<int>& ids) {
-  const auto before = unit.noteNumbers;
-  unit.noteNumbers = {};
-  for (const int id : ids) {
-    const auto* known = before.find(id);
-    unit.noteNumbers.append(known ? *known : NoteNumber{id, 0, 0});
-  }
-  if (auto* unknown = unit.noteNumbers.find(0)) unknown->ulCount += before.total() - unit.noteNumbers.total();
-}
-
 struct OtherUnit {
   std::string_view position, id;
   PhysicalType type;

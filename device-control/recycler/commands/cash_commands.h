@@ -1,0 +1,51 @@
+// The commands of a pay-in: ready, count into the escrow, and from there store or roll back. Each gives 0 or an XFS
+// code.
+#pragma once
+
+#include "device-control/recycler/commands/control_commands.h"
+#include "device-control/recycler/commands/system_info.h"
+#include "device-control/recycler/record/info_files.h"
+#include "device-control/recycler/rules/note_pass.h"
+
+// Whose notes are counted: a customer's, or one whose signature is to be read and which then goes back.
+enum class CountFor { Deposit, Signature };
+
+struct CountOutcome {
+  int code = 0;
+  NOTENUMBERLIST escrow;  // all that lies there; empty when the answer can't be believed
+  int firstPosition = 0;  // of the first note that was kept; 0: none
+};
+
+class CashCommands {
+ public:
+  CashCommands(const Context& context, const ControlCommands& control, const SystemInfo& system,
+               const InfoFiles& files);
+
+  int readyCashIn(Byte mode);
+  // The notes of an active pay-in are on the disk when it returns, also when the device has reported an error.
+  CountOutcome count(Byte mode, CountFor purpose);
+  // With 0 the escrow is empty.
+  int store();
+  int rollBack(CountFor purpose);
+
+ private:
+  CountBody countRequest(Byte mode) const;
+  bool mayRecover(Byte mode, CountFor purpose) const;
+  int bookLevels(const NotePass& pass);
+  bool isAbnormal(const Answer& answer);
+  void bookEscrow(const NOTENUMBERLIST& escrow, int refused);
+  StoreBody storeRequest();
+  bool tracksRolledBackNotes() const;
+  NotePass readNotes(const OperationReply& reply, std::string_view tag) const;
+  int emptiedEscrow(int code, std::string_view tag) const;
+
+  Host& host_;
+  const DeviceFacts& device_;
+  CommandRunner& runner_;
+  CashUnits& units_;
+  OperationState& state_;
+  Rotation& rotation_;
+  const ControlCommands& control_;
+  const SystemInfo& system_;
+  const InfoFiles& files_;
+};

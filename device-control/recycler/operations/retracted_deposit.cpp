@@ -1,0 +1,47 @@
+#include "device-control/recycler/operations/retracted_deposit.h"
+
+#include "device-control/recycler/rules/cash_in_rules.h"
+#include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
+
+RetractedDeposit::RetractedDeposit(const Context& context, bool intoUnits) : context_(context), intoUnits_(intoUnits) {
+  constexpr std::uint32_t kListsEveryRetract = 0x4;  // of dwCompoundOptions
+  const auto& options = context.host.options;
+  const auto command = options.GetCurrentCommand();
+  const bool ofPayout = command == xfs::kCdmDispense || command == xfs::kCdmPresent;
+  if (ofPayout) abandon(context);
+  const auto record = context.units.record().access();
+  const bool active = record->cashIn.status == kCashInActive;
+  listsGain_ = (active && !ofPayout) || options.GetCompoundOptions() & kListsEveryRetract;
+  before_ = record->physicalUnits;
+  if (active) doubtedInEscrow_ = context.state.levels.copy().doubted;
+}
+
+void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen) {
+  const bool leftInside = context_.runner.lastWords().jam & (ReplyWords::kInEscrow | ReplyWords::kOnPath);
+  if ((intoUnits_ && !listsGain_) || (result != 0 && leftInside)) return;
+  // On their way into the retract box notes mostly don't pass the bill checker again: the counts knew them.
+  auto doubted = context_.state.levels.copy().doubted;
+  doubted.merge(notesLess(doubtedInEscrow_, doubted));
+
+  const auto& options = context_.host.options;
+  const auto record = context_.units.record().access();
+  UpdateCashInNotesFromUnits(*record, before_, doubted,
+                             {.showsDoubted = options.GetCashInStatusWithP6() != 0,
+                              .unknownAreRefused = options.IsUpdateUnknownNoteToRefused()});
+  if (!intoUnits_ && seen) {
+    TraceAlways("CMarsk::_RetractFromCSM", ">>>>>> Update Cash In Status <<<<<<");
+    record->cashIn.notes = *seen;
+    if (result == 0) record->cashIn.status = kCashInRetracted;
+  }
+  record.commit();
+}
+
+void RetractedDeposit::abandon(const Context& context) {
+  const auto record = context.units.record().access();
+  if (GetCashInNoteTotal(*record) == 0) return;
+  TraceError("CMarsk::Reject", "The notes of the active cash-in leave the escrow: its state is unknown");
+  record->cashIn.status = kCashInUnknown;
+  context.state.cashInOpen = false;
+  record.commit();
+}

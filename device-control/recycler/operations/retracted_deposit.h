@@ -1,0 +1,27 @@
+// What becomes of the cash-in status when notes are taken back. One of these lives as long as a retract: it is made
+// before a note moves, and the status changes in one commit at the end. So a kill leaves the list of the last count.
+#pragma once
+
+#include <optional>
+
+#include "device-control/recycler/link/context.h"
+
+class RetractedDeposit {
+ public:
+  // `intoUnits`: else the notes end in the slot or in the escrow, and the list is what the bill checker saw of them.
+  RetractedDeposit(const Context& context, bool intoUnits);
+
+  // `seen`: the escrow after the last retract from the slot, if there was one.
+  void end(int result, const std::optional<NOTENUMBERLIST>& seen);
+
+  // For whoever takes the escrow along with notes of its own. An active pay-in with notes can't go on then: its state
+  // becomes unknown, and its list stays as the proof of what was given.
+  static void abandon(const Context& context);
+
+ private:
+  const Context& context_;
+  const bool intoUnits_;
+  bool listsGain_ = false;
+  PhysicalUnits before_;
+  NOTENUMBERLIST doubtedInEscrow_;
+};
