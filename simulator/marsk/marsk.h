@@ -28,13 +28,13 @@ class SimulatedMarsk : public Machine {
   // Into an open slot; how many went in. Value 0 is a note that no database knows.
   int insertNotes(std::uint32_t value, int count, Byte level = marsk::kGenuineNote);
   void refuseNext(std::uint32_t value, int count);  // in the next count
-  void miscount(int notes);  // the summary of the next count is off by so many
-  int clearEscrow();  // an operator takes out what lies there; how many
-  void dropNote();    // one of them falls back into the slot when the shutter closes next
+  void miscount(int notes);                         // the summary of the next count is off by so many
+  int clearEscrow();                                // an operator takes out what lies there; how many
+  void dropNote();                                  // one of them falls back into the slot when the shutter closes next
   void rejectNext(int notes, int cassette = 0);
   // The next payout, count, store or roll-back stops; with a code it is a device error.
   void jamAfter(int notes, const std::string& code = "");
-  void failNext(Byte mi, const std::string& code);         // the next such command does nothing
+  void failNext(Byte mi, const std::string& code);                           // the next such command does nothing
   enum class Shutter { Works, StaysShut, FallsShut, StaysOpen, WontClose };  // each but the first gives a device error
   void setShutter(Shutter shutter);
   void removeCassette(int cassette) { setMissing(cassette, true); }
@@ -92,7 +92,7 @@ class SimulatedMarsk : public Machine {
   bool givesFrom(int cassette, Way way) const;
   int helperOf(int cassette) const;
   int pick(int cassette, int wanted, Way way, marsk::OperationReport& report);
-  bool passes();  // the next note, before a jam
+  bool passes();         // the next note, before a jam
   std::string endJam();  // the code of one that has struck
   marsk::NoteCode codeOf(std::uint32_t value) const;
   marsk::OperationReport::Picked checked(const marsk::Note& note) const;

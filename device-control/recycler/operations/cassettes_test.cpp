@@ -105,4 +105,15 @@ TEST_P(Cassettes, EqualOnesTakeTurns) {
   EXPECT_EQ(setting("CstPriority"), "2 2 2 2 2");
 }
 
+TEST_P(Cassettes, TheOneThatStandsByTakesTheDepositsOfABrokenOne) {
+  set("dwCstRotation", 1);
+  set("dwCheckInitCount", 1);
+  Qel_SetRegStringValue(keys::kVorn, "CstPriority", "1 2");
+  changeUnit(0, [](marsk::UnitState& unit) { unit.inoperative = true; });
+  startWithEqualCassettes(100, 100);
+  EXPECT_EQ(deposit(100, 1), 0);
+  EXPECT_EQ(bench.sent('3', 494), 2u);
+  EXPECT_EQ(bench.sent('3', 499) & (areaOf(0) | areaOf(1)), areaOf(1));
+}
+
 }  // namespace

@@ -40,6 +40,7 @@ class Modes : public OperatorRig {
   void use(const Mode& mode) {
     set("dwConvPCU2LCU", mode.mapping);
     set("dwRjToCashInIfBinFull", mode.toCashIn);
+    if (mode.mapping == 0x10000) set("dwCompoundOptions", 0x2);  // else E takes rejected notes only
     if (mode.mapping == 0x2000) bench.machine.with([](marsk::State& state) { state.dipSwitches = 0x04; });
   }
 
@@ -99,8 +100,10 @@ TEST_P(EachMode, CountsEveryNoteOnce) {
   EXPECT_EQ(leaveAndRetract(4), 0);
   EXPECT_EQ(bench.notesIn(mode.retractsIn), before + 4);
   expectAllCounted("retract");
-  EXPECT_EQ(deposit(5, 5), 0);
+  EXPECT_EQ(deposit(5, 3), 0);
   expectAllCounted("deposit");
+  EXPECT_EQ(retractIntoCassettes(5, 2), 0);
+  expectAllCounted("retract into the cassettes");
   EXPECT_EQ(shown(), mode.shown);
 
   const auto state = countsAndLists();
@@ -130,6 +133,16 @@ TEST_P(EachMode, CountsRetractsAsOperations) {
   EXPECT_EQ(leaveAndRetract(3), 0);
   startReady();
   EXPECT_EQ(cdm().ofType(kCdmRetract).ulCount, GetParam().mapping == 0x40 ? 3 : 2);  // there a reject is one, too
+}
+
+TEST_P(EachMode, ARetractedDepositIsListedOnce) {
+  startReady();
+  for (const auto area : {kToRetractUnit, kToRejectUnit, kToCassette}) {
+    pay_in::begin(*this);
+    pay_in::count(*this, {{100, 2}, {50, 1}});
+    EXPECT_EQ(recycler->Retract({.area = area}), 0);
+    EXPECT_EQ(pay_in::textOf(record()->cashIn.notes), "1:2 2:1") << area;
+  }
 }
 
 TEST(UnitModes, AFullRejectUnitOverflowsIntoTheCashInCassette) {

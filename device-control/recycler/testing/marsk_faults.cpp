@@ -20,8 +20,9 @@ std::string MarskFaults::strike(Fault fault, std::size_t exchange) {
   const int result = operation.run(*this);
   bench.afterCommand = [](char, DEV_RESP&) {};
 
-  EXPECT_LE(std::ranges::count(bench.takeCommands(), '7'),
-            std::ranges::count(std::string_view(operation.exchanges), '7'));
+  const auto sent = bench.takeCommands();
+  for (const char moves : {'7', '3'})
+    EXPECT_LE(std::ranges::count(sent, moves), std::ranges::count(std::string_view(operation.exchanges), moves));
   EXPECT_TRUE(result != 0 || operation.isDone(*this));
   return kept;
 }

@@ -1,6 +1,6 @@
 // The fault table. Each exchange of an operation fails once in each way: the answer is lost, the link goes down, the
-// device reports an error, the host is killed. No fault may repeat a payout, let the operation answer 0 without having
-// done its work, or leave tables that differ from the device's contents after a new start. A reset then
+// device reports an error, the host is killed. No fault may repeat a payout or a store, let the operation answer 0
+// without having done its work, or leave tables that differ from the device's contents after a new start. A reset then
 // leaves no note between the units and the customer.
 //
 //   const FaultedOperation kOperations[] = {{.name = "Present", .exchanges = "sEs", ...}};

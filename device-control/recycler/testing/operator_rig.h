@@ -1,7 +1,7 @@
 // For tests of the cash units: the recycler as an operator and an application see it.
 #pragma once
 
-#include "device-control/recycler/testing/marsk_rig.h"
+#include "device-control/recycler/testing/pay_in_rig.h"
 
 // A logical table, to be read or to be sent back with changes.
 struct Told : LogicalUnits {
@@ -72,6 +72,11 @@ struct OperatorRig : MarskRig {
     return recycler->Retract({.area = kToRetractUnit});
   }
   int deposit(std::uint32_t value, int notes) {
+    pay_in::begin(*this);
+    pay_in::count(*this, {{value, notes}});
+    return pay_in::store(*this);
+  }
+  int retractIntoCassettes(std::uint32_t value, int notes) {
     EXPECT_EQ(recycler->OpenShutter(kPlainMove, false), 0);
     EXPECT_EQ(bench.machine.insertNotes(value, notes), notes);
     return recycler->Retract({.area = kToCassette});
