@@ -10,8 +10,12 @@ AccountCommands::AccountCommands(const Context& context, DispenseCommands& dispe
 
 DispenseOutcome AccountCommands::takeUp(const DispenseOrder& order, TakenNotes& notes) {
   constexpr std::string_view kTag = "CMarsk::_Takeup";
+  TraceULongArray(kTag, "--> ReqCount:", order.notes);
   DispenseOutcome outcome;
-  if (!isSendable(order.notes, kTag)) return outcome.code = xfs::kSoftwareError, outcome;
+  if (!isSendable(order.notes, kTag)) {
+    outcome.code = xfs::kSoftwareError;
+    return outcome;
+  }
   auto body = dispense_.bodyOf(order);
   body.takesUp = body.takesUpAgain = 1;
   const auto answer = runner_.run(commands::kTakeUp, body);

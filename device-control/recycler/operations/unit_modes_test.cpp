@@ -238,6 +238,16 @@ TEST_F(StandIn, ItsOwnCountIsSetBesideTheOtherShares) {
   EXPECT_EQ(unitsInService(), 3);
 }
 
+TEST_F(StandIn, ATakeUpComesOffTheShares) {
+  NoteCounts requested{}, taken{};
+  TakenNotes notes;
+  requested[cim().unitOf("E").usNumber - 1] = 5;
+  EXPECT_EQ(recycler->Takeup(requested, taken, notes, false), 0);
+  EXPECT_EQ(recycler->SetCashUnitInformation(Service::Cdm, cdm(), false), 0);
+  EXPECT_EQ(cim().at("E").noteNumbers.total() + cim().at("RetractCassette").noteNumbers.total(), 4);
+  EXPECT_EQ(unitsInService(), 3);
+}
+
 TEST_F(StandIn, NotesOfALostAnswerBelongToNobody) {
   recycler->Dispense({2}, false, delivered);
   bench.loseAnswer('B');

@@ -69,7 +69,8 @@ class Booking {
   void standIn(std::size_t place) {
     auto kinds = units_[place].noteNumbers;
     kinds.clearCounts();
-    StandInCassette::Report report{kinds, kinds, reply_.counters(place), movement_.stoodInFor};
+    StandInCassette::Report report{kinds, kinds, reply_.counters(place), movement_.stoodInFor,
+                                   reply_.picked(place) != 0};
     const auto moved = reply_.moved(place), content = reply_.content(place);
     for (std::size_t i = 0; i < lists_[place].size(); ++i) {
       const int noteId = lists_[place][i];

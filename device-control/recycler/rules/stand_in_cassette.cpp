@@ -17,10 +17,23 @@ std::vector<PCUINFO*> guestsOf(PhysicalUnits& units, const UnitRoles& roles) {
   return guests;
 }
 
+// The cassette itself comes first.
 std::vector<PCUINFO*> sharersOf(PhysicalUnits& units, const UnitRoles& roles) {
   auto sharers = guestsOf(units, roles);
-  sharers.push_back(&units[*roles.standIn()]);
+  sharers.insert(sharers.begin(), &units[*roles.standIn()]);
   return sharers;
+}
+
+// The device gives what lies on top, whoever's it is. As far as that reaches it comes off the cassette's own share.
+void takeOffGiven(PhysicalUnits& units, const UnitRoles& roles, const NOTENUMBERLIST& content) {
+  for (const auto& note : sharesOf(*roles.standIn(), units, roles)) {
+    auto given = counted(note.ulCount) - content.countOf(note.usNoteID);
+    for (auto* unit : sharersOf(units, roles)) {
+      const auto share = std::max<std::int64_t>(std::min(given, unit->noteNumbers.countOf(note.usNoteID)), 0);
+      unit->noteNumbers.add(note.usNoteID, -share);
+      given -= share;
+    }
+  }
 }
 
 void addMoved(OPERATIONINFO& record, const UnitRoles& roles, const StandInCassette::Report& report, bool operations) {
@@ -92,6 +105,7 @@ bool StandInCassette::book(OPERATIONINFO& record, const UnitRoles& roles, const 
   }
   if (inoperative) TraceAlways(kTag, "NotAvailableModeINOP TRUE!");
 
+  if (report.gaveNotes) takeOffGiven(units, roles, report.content);
   addMoved(record, roles, report, options.countsOperations);
   reference = report.content;
   const auto real = reference.total(), logical = sharesOf(place, units, roles).total();

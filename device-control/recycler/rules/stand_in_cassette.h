@@ -17,6 +17,7 @@ struct StandInCassette {
     NOTENUMBERLIST moved, content;
     OperationReply::Counters counters;
     std::uint32_t stoodInFor = 0;  // the area for which the moved notes were meant
+    bool gaveNotes = false;        // to a take-up
   };
 
   static StandInCassette loadedFrom(const OPERATIONINFO& record);
