@@ -234,6 +234,11 @@ TEST_F(SimulatedUsb, ObeysAnOperator) {
   EXPECT_EQ(marsk->tell("fill B 20"), "done");
   EXPECT_EQ(marsk->tell("contents"),
             "A=1000 B=20 C=1000 D=1000 E=1000 reject=0 retract=0 forgery=0 escrow=0 path=0 slot=0 shutter=shut");
+  for (const auto* hand :
+       {"load B 7", "cassette E nation 251", "cassette E letter", "switches 0x18", "inoperative C 1"})
+    EXPECT_EQ(marsk->tell(hand), "done");
+  EXPECT_TRUE(marsk->tell("contents").starts_with("A=1000 B=7 "));
+  EXPECT_TRUE(marsk->tell("books").starts_with("A=1000 B=20 "));
   EXPECT_EQ(marsk->tell("shutter sticks"), "not understood: shutter sticks");
   const auto scripted = SimulatedDevice::named("qel Shutter");
   scripted->plugInto(root / "usb");

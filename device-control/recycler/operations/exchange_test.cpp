@@ -210,6 +210,19 @@ TEST_P(Refill, AnExchangeThatFailsCanBeRepeated) {
   }
 }
 
+TEST_F(Operator, NoCountIsSetBehindAnOuterShutterThatStaysOpen) {
+  bench.fit(OuterKind::Usb);
+  startReady();
+  EXPECT_EQ(recycler->OpenShutter(kPlainMove, false), 0);
+  const auto told = cdm().count("A", 5);
+  bench.failNext('c');
+  EXPECT_EQ(recycler->SetCashUnitInformation(Service::Cdm, told, false), xfs::kHardwareError);
+  EXPECT_EQ(bench.booksOf(0), 1000);
+  bench.takeCommands();
+  EXPECT_EQ(recycler->SetCashUnitInformation(Service::Cdm, told, false), 0);
+  EXPECT_EQ(bench.takeCommands(), "pcPTFs");
+}
+
 TEST_F(Operator, ACassetteChangedWhileTheServiceWasDownNeedsAnExchange) {
   set("dwCuMANIPIfPCUMiss", 0);
   startReady();
@@ -287,6 +300,22 @@ TEST_F(Operator, TheCountOfAnEmptiedRetractUnitMayMoveToTheRejectUnit) {
   EXPECT_EQ(cdm().at("RetractCassette").ulCount, 0);
   EXPECT_EQ(cdm().at("RejectCassette").ulCount, 30);
   EXPECT_EQ(cdm().at("RejectCassette").ulCashInCount, 30);
+}
+
+TEST(CassetteOptions, AValueThatNoNoteHasIsRefused) {
+  OperatorRig rig(40);
+  rig.set("dwCreateCstOptionIfMissing", 1);
+  rig.startReady();
+  auto told = rig.cdm();
+  told.unitOf("B").ulValues = 7;
+  EXPECT_EQ(rig.exchange(Service::Cdm, told), xfs::kInvalidData);
+  told.unitOf("B").ulValues = 20;
+  EXPECT_EQ(rig.exchange(Service::Cdm, told), 0);
+
+  // The tables are built again while it is missing.
+  rig.bench.machine.removeCassette(1);
+  EXPECT_EQ(rig.recycler->SetVdmTestMode(false), 0);
+  EXPECT_EQ(rig.record()->physicalUnits[1].ulValues, 20);
 }
 
 TEST(Locks, HoldOnBothSidesWhileTheUnitStaysTheSame) {
@@ -387,9 +416,10 @@ TEST_F(Operator, ReadersNeverWaitForTheDeviceNorSeeAnEmptyTable) {
   bench.afterCommand = [&](char mi, DEV_RESP&) {
     if (mi == 'T') record();  // with the record lock held this would never return
   };
-  for (int round = 1; round <= 20; ++round) {
-    pull(0, round);
-    EXPECT_EQ(exchange(round % 2 ? Service::Cdm : Service::Cim, cdm().count("A", round)), 0);
+  for (int round = 1; round <= 200; ++round) {
+    if (round % 10 == 0) pull(0, round);
+    const auto service = round % 2 ? Service::Cdm : Service::Cim;
+    EXPECT_EQ(exchange(service, read(service).count("A", round)), 0);
   }
   done = true;
   EXPECT_TRUE(reader.get());
