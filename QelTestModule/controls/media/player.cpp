@@ -5,7 +5,37 @@
 #include <QFileInfo>
 #include <QMediaDevices>
 #include <QMediaPlayer>
-#include <QVideoWidget>
+#include <QVideoFrame>
+#include <QVideoSink>
+#include <utility>
+
+#include "QelTestModule/controls/base/look.h"
+
+namespace {
+
+// Where no graphics card draws for it, Qt's own video widget never frees its pixels.
+class Screen : public OwnerDrawn<> {
+ public:
+  Screen(QWidget* owner, QMediaPlayer& player) : OwnerDrawn(owner) {
+    auto* sink = new QVideoSink(this);
+    connect(sink, &QVideoSink::videoFrameChanged, this, [this](const QVideoFrame& frame) {
+      if (frame.isValid()) frame_ = frame;  // the last one stays while the film begins again
+      update();
+    });
+    player.setVideoSink(sink);
+  }
+
+  void DrawItem(QPainter& painter, const QRect& rect) override {
+    painter.fillRect(rect, look::kBlack);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    if (frame_.isValid()) painter.drawImage(rect, frame_.toImage());
+  }
+
+ private:
+  QVideoFrame frame_;
+};
+
+}  // namespace
 
 CDShowSimplePlayer::CDShowSimplePlayer() {
   // The default backend crashes where its plug-ins aren't installed.
@@ -27,12 +57,9 @@ bool CDShowSimplePlayer::LoadMedia(const std::filesystem::path& file) {
   }
 
   if (owner_ && player_->hasVideo()) {
-    auto* screen = new QVideoWidget(owner_);
-    screen->setAspectRatioMode(Qt::IgnoreAspectRatio);
-    screen->setGeometry(rect_);
-    screen->show();
-    player_->setVideoOutput(screen);
-    screen_ = screen;
+    screen_ = new Screen(owner_, *player_);
+    screen_->setGeometry(rect_);
+    screen_->show();
   }
   QObject::connect(player_.get(), &QMediaPlayer::mediaStatusChanged, player_.get(), [this](auto status) {
     if (status != QMediaPlayer::EndOfMedia) return;

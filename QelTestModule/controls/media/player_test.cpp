@@ -4,7 +4,6 @@
 
 #include <QVideoFrame>
 #include <QVideoSink>
-#include <QVideoWidget>
 
 #include "QelTestModule/controls/testing/samples.h"
 #include "QelTestModule/controls/testing/window_test.h"
@@ -19,6 +18,7 @@ class Player : public testing::Test {
     player.SetScreenHandle(&owner);
     player.SetScreenPosition({10, 10, 64, 64});
     player.SetNotifyWindow(events.id());
+    owner.resize(100, 100);
     owner.show();
   }
   bool load(const char* name, const std::string& bytes) {
@@ -41,17 +41,20 @@ class Player : public testing::Test {
 TEST_F(Player, PlaysAFilmInALoop) {
   ASSERT_TRUE(load("film.y4m", samples::film()));
   EXPECT_TRUE(player.IsMovie());
-  auto* screen = owner.findChild<QVideoWidget*>();
-  ASSERT_TRUE(screen);
-  EXPECT_EQ(screen->geometry(), QRect(10, 10, 64, 64));
+  const auto* sink = owner.findChild<QVideoSink*>();
+  ASSERT_TRUE(sink);
   int frames = 0;
   QObject context;
-  QObject::connect(screen->videoSink(), &QVideoSink::videoFrameChanged, &context,
+  QObject::connect(sink, &QVideoSink::videoFrameChanged, &context,
                    [&](const QVideoFrame& frame) { frames += frame.isValid(); });
   ASSERT_TRUE(player.Play());
   for (int round = 0; round < 2; ++round) {
     ASSERT_TRUE(comesToItsEnd());
     EXPECT_GT(std::exchange(frames, 0), 0);
+    const QImage shown = pictureOf(owner);
+    const QColor colour = shown.pixelColor(40, 40);
+    EXPECT_GT(colour.blue(), colour.red());
+    EXPECT_EQ(areaOf(shown, colour), QRect(10, 10, 64, 64));
     player.EventHandler();
     EXPECT_EQ(player.state(), CDShowSimplePlayer::kRunning);
   }
@@ -80,7 +83,7 @@ TEST_F(Player, PausesOnlyWhatRuns) {
 TEST_F(Player, RefusesRubbishAndTakesASoundWithoutHardware) {
   ASSERT_TRUE(load("film.y4m", samples::film()));
   EXPECT_FALSE(load("rubbish.avi", std::string(5000, 'x')));
-  EXPECT_FALSE(player.Play() || player.IsMovie() || owner.findChild<QVideoWidget*>());
+  EXPECT_FALSE(player.Play() || player.IsMovie() || owner.findChild<QWidget*>());
   EXPECT_FALSE(player.LoadMedia(root / "missing.avi"));
   EXPECT_TRUE(load("silence.wav", samples::sound()));
   EXPECT_TRUE(player.Play());

@@ -3,7 +3,6 @@
 #include <QApplication>
 #include <QBuffer>
 #include <QMouseEvent>
-#include <QScreen>
 #include <QTemporaryDir>
 #include <cmath>
 #include <cstdio>
@@ -403,12 +402,10 @@ Dialogs fillDialogs(Page& page, const fs::path& folder) {
   return dialogs;
 }
 
-// Under X from the screen: only there can a film be seen.
 bool save(QWidget& window, const fs::path& folder, const QString& name) {
   delay_msg(150);
-  const bool hasScreen = QApplication::platformName() == "xcb";
   const fs::path file = folder / (name.toStdString() + ".png");
-  if ((hasScreen ? window.screen()->grabWindow(window.winId()) : window.grab()).save(file.c_str())) return true;
+  if (window.grab().save(file.c_str())) return true;
   std::fprintf(stderr, "controls-gallery: %s can't be written\n", file.c_str());
   return false;
 }
