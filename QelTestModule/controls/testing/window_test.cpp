@@ -23,6 +23,7 @@ class WindowEnvironment : public testing::Environment {
   void SetUp() override {
     folder_.emplace();
     qputenv("QT_QPA_PLATFORM", "offscreen");
+    qunsetenv("DISPLAY");                                  // else the graphics driver is loaded all the same, and leaks
     qputenv("LC_ALL", "C.UTF-8");                          // a user's locale, which the application must not keep
     qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");      // the bus library leaks
     qputenv("XDG_CONFIG_HOME", folder_->path().toUtf8());  // the file dialog writes its settings
