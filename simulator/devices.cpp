@@ -60,6 +60,18 @@ std::optional<std::string> setCassette(SimulatedMarsk& machine, const Words& wor
   });
 }
 
+// "insert-notes 100 2 and 50 1 3": value, count, and a level unless they are genuine.
+std::vector<SimulatedMarsk::Bundle> bundlesOf(const Words& words) {
+  std::vector<SimulatedMarsk::Bundle> bundles;
+  for (std::size_t at = 1; at + 1 < words.size();) {
+    const bool hasLevel = at + 2 < words.size() && words[at + 2] != "and";
+    bundles.push_back({static_cast<std::uint32_t>(number(words, at)), number(words, at + 1),
+                       hasLevel ? static_cast<Byte>(number(words, at + 2)) : marsk::kGenuineNote});
+    at += hasLevel ? 4 : 3;
+  }
+  return bundles;
+}
+
 // What a customer does while he pays in, and what the device makes of his notes.
 std::optional<std::string> tellPayIn(SimulatedMarsk& machine, const Words& words) {
   constexpr std::uint32_t kCashInLimitSwitch = 0x100;
@@ -73,12 +85,11 @@ std::optional<std::string> tellPayIn(SimulatedMarsk& machine, const Words& words
   const auto value = static_cast<std::uint32_t>(number(words, 1));
   for (const auto& [name, flag] : kSwitches)
     if (name == what) return machine.with([&, flag = flag](marsk::State& state) { state.*flag = on; }), kDone;
-  if (what == "insert-notes") {
-    const auto level = words.size() > 3 ? static_cast<Byte>(number(words, 3)) : marsk::kGenuineNote;
-    return std::to_string(machine.insertNotes(value, number(words, 2), level));
-  }
+  if (what == "insert-notes") return std::to_string(machine.insertNotes(bundlesOf(words)));
   if (what == "refuse-next")
     machine.refuseNext(value, number(words, 2));
+  else if (what == "mend")
+    machine.mend();
   else if (what == "miscount")
     machine.miscount(number(words, 1));
   else if (what == "shutter" && word(words, 1) == "wont-close")

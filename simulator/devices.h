@@ -27,6 +27,7 @@ class SimulatedDevice {
   static std::unique_ptr<SimulatedDevice> named(const std::string& name);
 
   const std::vector<std::string>& names() const { return names_; }
+  UsbEndpoint& endpoint() { return endpoint_; }  // for a host in the same process
   virtual void plugInto(const std::filesystem::path& bus) { plug_ = std::make_unique<Plug>(endpoint_, bus, names_); }
   virtual void unplug() { plug_.reset(); }
   // If `other` is the checker that restarts with this unit, it does from now on; if it is an outer shutter, it stands

@@ -6,8 +6,8 @@
 #include <random>
 #include <thread>
 
-#include "device-control/front/testing/hosted_recycler.h"
 #include "device-control/front/testing/terminal.h"
+#include "device-control/front/testing/world.h"
 
 using Json = ServiceClient::Json;
 using Movement = CMarskSimulator::Movement;
@@ -70,22 +70,27 @@ TEST(Random, PayoutsAddUp) {
 // unclear. What 1302 reports is what the escrow gains, what 1303 reports is what the units gain.
 class PayIns {
  public:
-  explicit PayIns(int shutter)
-      : service_({{keys::kCommon, "dwShutterControl4CIM", shutter},
-                  {keys::kShutter, "dwCloseShutter4ERRCount", 3},
-                  {keys::kCommon, "dwStatusPollingTime", 5}},
-                 {.customer = std::chrono::milliseconds(1)}),
+  PayIns(World::Kind kind, int shutter)
+      : world_(World::of(kind, {{keys::kCommon, "dwShutterControl4CIM", shutter},
+                                {keys::kCommon, "dwP6Control", 3},
+                                {keys::kShutter, "dwCloseShutter4ERRCount", 3},
+                                {keys::kCommon, "dwStatusPollingTime", 5}})),
         ours_(shutter != 0) {
     terminal_.open();
   }
 
   void run(int rounds) {
-    const int all = sum(recycler_.places());
+    const std::jthread asker([](const std::stop_token& stop) {
+      Terminal other;
+      other.open();
+      while (pause(stop, std::chrono::milliseconds(5))) EXPECT_EQ(other.info(1308)["result"], 0);
+    });
+    const int all = world_->places().all();
     for (int i = 0; i < rounds && !testing::Test::HasFailure(); ++i) {
       SCOPED_TRACE("round " + std::to_string(i));
-      recycler_.heal();
+      world_->heal();
       payIn();
-      EXPECT_EQ(sum(recycler_.places()), all);
+      EXPECT_EQ(world_->places().all(), all);
     }
     EXPECT_GT(stored_, rounds / 20);
   }
@@ -106,38 +111,51 @@ class PayIns {
   }
 
   void breakSomething() {
-    if (oneIn(4)) recycler_.refuseNext({{1, 1}, {2, 1}});
-    if (oneIn(6)) recycler_.showSkewedNote(1 + static_cast<int>(random_() % 4));
-    if (oneIn(6)) recycler_.failNext(Movement::CloseShutter, {.result = -14}, 1 + static_cast<int>(random_() % 4));
+    if (oneIn(4)) world_->refuse({{1, 1}, {2, 1}});
+    if (oneIn(6)) world_->skew(1 + static_cast<int>(random_() % 4));
+    if (oneIn(6)) world_->stickShutter(1 + static_cast<int>(random_() % 4));
     for (const auto movement : {Movement::CashIn, Movement::CashInEnd, Movement::RollBack, Movement::Retract})
-      if (oneIn(10)) recycler_.failNext(movement, {.result = -14, .moves = oneIn(2)});
+      if (oneIn(10)) world_->fail(movement, oneIn(2));
   }
 
   void checkState() {
-    const bool held = sum(recycler_.places().escrow) != 0;
+    const bool held = world_->places().escrow != 0;
     const int state = terminal_.ask(1307)["wStatus"];
     EXPECT_TRUE(!held || state == 2 || state == 4) << state;
   }
 
-  // The simulated customer comes and goes by himself whenever the shutter opens.
+  // Until the answer comes the customer puts his notes in as soon as he can, and takes those that come back.
+  Json attend(std::int64_t id) {
+    const auto notes = someNotes();
+    for (bool given = !ours_;;) {
+      const Json line = terminal_.next(std::chrono::milliseconds(1));
+      if (line.is_null())
+        given = given || world_->putIn(notes);
+      else if (line.value("id", Json()) == id)
+        return line;
+      else if (Terminal::wordOf(line) == "1310")
+        world_->take();
+    }
+  }
+
   void count() {
-    const int before = sum(recycler_.places().escrow);
+    const int before = world_->places().escrow;
     if (!ours_) {
       terminal_.result(1306);
-      recycler_.insertNotes(someNotes());
+      world_->putIn(someNotes());
       terminal_.result(1307);
     }
     const auto id =
         terminal_.request({{"do", "execute"}, {"command", 1302}, {"timeout", oneIn(4) ? 1 + random_() % 20 : 200}});
     if (oneIn(8)) terminal_.request({{"do", "cancel"}, {"request", id}});
-    terminal_.out = terminal_.answer(id).value("out", Json());
-    EXPECT_EQ(sum(recycler_.places().escrow) - before, sumOf(terminal_.out));
+    terminal_.out = attend(id).value("out", Json());
+    EXPECT_EQ(world_->places().escrow - before, sumOf(terminal_.out));
     checkState();
   }
 
   void clearSlot() {
     terminal_.result(1306);
-    recycler_.takeNotes();
+    world_->take();
     terminal_.result(1307);
   }
 
@@ -147,26 +165,29 @@ class PayIns {
     breakSomething();
     for (int i = 0; i < 2 && (i == 0 || oneIn(3)); ++i) count();
     if (!oneIn(3)) clearSlot();
-    const int before = sum(recycler_.places().units);
+    const int before = world_->places().units;
     const int command = oneIn(2) ? 1303 : oneIn(2) ? 1304 : 1305;
     const int result = terminal_.result(command, command == 1305 ? Json{{"usRetractArea", 8}} : Json());
     if (command == 1303) {
-      EXPECT_EQ(sum(recycler_.places().units) - before, sumOf(terminal_.out));
+      EXPECT_EQ(world_->places().units - before, sumOf(terminal_.out));
       stored_ += result == 0;
     }
     checkState();
     terminal_.heard();
   }
 
-  HostedRecycler service_;
+  const std::unique_ptr<World> world_;
   const bool ours_;
-  CMarskSimulator& recycler_ = service_.recycler();
   Terminal terminal_;
   std::mt19937 random_{11};
   int stored_ = 0;
 };
 
-TEST(Random, PayInsAddUpWhenTheApplicationMovesTheShutter) { PayIns(0).run(kRounds); }
-TEST(Random, PayInsAddUpWhenTheServiceDoes) { PayIns(1).run(kRounds); }
+TEST(Random, PayInsAddUpWhenTheApplicationMovesTheShutter) { PayIns(World::kWithoutDevice, 0).run(kRounds); }
+TEST(Random, PayInsAddUpWhenTheServiceDoes) { PayIns(World::kWithoutDevice, 1).run(kRounds); }
+TEST(Random, PayInsWithAMarskAddUpWhenTheApplicationMovesTheShutter) {
+  PayIns(World::kMarskInProcess, 0).run(kRounds / 4);
+}
+TEST(Random, PayInsWithAMarskAddUpWhenTheServiceDoes) { PayIns(World::kMarskInProcess, 1).run(kRounds / 4); }
 
 }  // namespace

@@ -22,13 +22,14 @@ NoteCode SimulatedMarsk::codeOf(std::uint32_t value) const {
   return kind == state_.kinds.end() ? kForeign : kind->code;
 }
 
-int SimulatedMarsk::insertNotes(std::uint32_t value, int count, Byte level) {
+int SimulatedMarsk::insertNotes(const std::vector<Bundle>& bundles) {
   const std::lock_guard lock(mutex_);
-  if (!isWithinReach() || count < 0) return 0;
-  const Note note{codeOf(value), level};
-  state_.slot.insert(state_.slot.end(), static_cast<std::size_t>(count), MovingNote{note});
-  expected_ += count;
-  return count;
+  if (!isWithinReach()) return 0;
+  int inserted = 0;
+  for (const auto& [value, notes, level] : bundles)
+    for (int i = 0; i < notes; ++i, ++inserted) state_.slot.push_back({{codeOf(value), level}});
+  expected_ += inserted;
+  return inserted;
 }
 
 void SimulatedMarsk::refuseNext(std::uint32_t value, int count) {
@@ -71,6 +72,17 @@ void SimulatedMarsk::failNext(Byte mi, const std::string& code) {
 void SimulatedMarsk::setShutter(Shutter shutter) {
   const std::lock_guard lock(mutex_);
   shutter_ = shutter;
+}
+
+void SimulatedMarsk::mend() {
+  const std::lock_guard lock(mutex_);
+  jam_.reset();
+  failures_.clear();
+  toRefuse_.clear();
+  toReject_ = {};
+  miscount_ = 0;
+  shutter_ = Shutter::Works;
+  state_.skewed = state_.folded = false;
 }
 
 void SimulatedMarsk::setMissing(int unit, bool missing) {

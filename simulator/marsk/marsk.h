@@ -25,8 +25,13 @@ class SimulatedMarsk : public Machine {
 
   // Hands and faults. A cassette is 0 to 4.
   int takeNotes();  // the customer takes what lies within reach; how many
-  // Into an open slot; how many went in. Value 0 is a note that no database knows.
-  int insertNotes(std::uint32_t value, int count, Byte level = marsk::kGenuineNote);
+  struct Bundle {
+    std::uint32_t value;  // 0: a note that no database knows
+    int notes;
+    Byte level = marsk::kGenuineNote;
+  };
+  int insertNotes(const std::vector<Bundle>& bundles);  // into an open slot, all at once; how many went in
+  int insertNotes(std::uint32_t value, int notes) { return insertNotes({{value, notes}}); }
   void refuseNext(std::uint32_t value, int count);  // in the next count
   void miscount(int notes);                         // the summary of the next count is off by so many
   int clearEscrow();                                // an operator takes out what lies there; how many
@@ -37,6 +42,7 @@ class SimulatedMarsk : public Machine {
   void failNext(Byte mi, const std::string& code);                           // the next such command does nothing
   enum class Shutter { Works, StaysShut, FallsShut, StaysOpen, WontClose };  // each but the first gives a device error
   void setShutter(Shutter shutter);
+  void mend();  // none of these faults waits any more
   void removeCassette(int cassette) { setMissing(cassette, true); }
   void insertCassette(int cassette) { setMissing(cassette, false); }
   void swapCassette(int cassette, const std::string& serial);

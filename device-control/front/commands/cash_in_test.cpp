@@ -1,45 +1,46 @@
-// The cash-in side over the socket, against a simulated recycler.
+// The cash-in side over the socket, in each world.
 #include <gtest/gtest.h>
 
 #include <thread>
 
-#include "device-control/front/testing/hosted_recycler.h"
 #include "device-control/front/testing/terminal.h"
+#include "device-control/front/testing/world.h"
 #include "device-control/front/types/cash_units.h"
 
 using Json = ServiceClient::Json;
 using Words = Terminal::Words;
-using Movement = CMarskSimulator::Movement;
-using Notes = CMarskSimulator::Notes;
+using Movement = World::Movement;
+using Notes = World::Notes;
 using std::chrono::milliseconds;
 
 namespace {
 
-enum { kHundred = 1, kFifty = 2 };  // note IDs of the simulated recycler
+enum { kHundred = 1, kFifty = 2 };  // note IDs
 
 struct PayIn {
-  HostedRecycler service;
-  Terminal terminal;
+  const std::unique_ptr<World> world;
+  Terminal terminal = Terminal::connected("Test");
 
   // Bit 0 of `shutter`: 1302 moves it; else the application does, with 1306 and 1307.
-  explicit PayIn(int shutter = 0, std::vector<Setting> settings = {}) : service(with(std::move(settings), shutter)) {
+  explicit PayIn(World::Kind kind, int shutter = 0, std::vector<Setting> settings = {})
+      : world(World::of(kind, with(std::move(settings), shutter))) {
     EXPECT_EQ(terminal.open(), 0);
     EXPECT_EQ(terminal.result(1301, {{"bUseRecycleUnits", true}}), 0);
     EXPECT_EQ(state(), 2);
+    terminal.heard();  // a first start tells of all its units
   }
   static std::vector<Setting> with(std::vector<Setting> settings, int shutter) {
     settings.push_back({keys::kCommon, "dwShutterControl4CIM", shutter});
     return settings;
   }
 
-  CMarskSimulator& recycler() { return service.recycler(); }
   int state() { return terminal.ask(1307)["wStatus"]; }
   Json unit(int number) { return terminal.ask(1303)[static_cast<std::size_t>(number - 1)]; }
   int shutter() { return terminal.ask(1301)["lppPositions"][0]["fwShutter"]; }
 
   void putIn(const Notes& notes) {  // by way of the application's shutter
     EXPECT_EQ(terminal.result(1306), 0);
-    recycler().insertNotes(notes);
+    EXPECT_TRUE(world->putIn(notes));
     EXPECT_TRUE(terminal.hears("1311"));
     EXPECT_EQ(terminal.result(1307), 0);
     EXPECT_EQ(terminal.heard(), (Words{"1311"}));
@@ -47,14 +48,14 @@ struct PayIn {
   // 1302 with our shutter: the customer comes when it is open.
   std::int64_t beginCashIn(const Notes& notes, int timeout = 0) {
     const auto id = terminal.request({{"do", "execute"}, {"command", 1302}, {"timeout", timeout}});
-    while (!recycler().places().shutterOpen) std::this_thread::sleep_for(milliseconds(1));
-    recycler().insertNotes(notes);
+    while (notes.empty() ? !world->places().shutterOpen : !world->putIn(notes))
+      std::this_thread::sleep_for(milliseconds(1));
     return id;
   }
   // Waits for what the customer reacts to, and lets him.
   void takeAfter(const std::string& event) {
     EXPECT_TRUE(terminal.hears(event));
-    recycler().takeNotes();
+    EXPECT_TRUE(world->take());
   }
   void cancel(std::int64_t id) {
     EXPECT_EQ(terminal.ServiceClient::ask({{"do", "cancel"}, {"request", id}})["result"], 0);
@@ -68,8 +69,13 @@ Json notes(const Notes& list) {
 }
 const Notes kGiven{{kHundred, 2}, {kFifty, 1}};
 
-TEST(CashIn, CountsAndStores) {
-  PayIn payIn;
+class CashInStory : public testing::TestWithParam<World::Kind> {};
+INSTANTIATE_TEST_SUITE_P(, CashInStory,
+                         testing::Values(World::kWithoutDevice, World::kMarskOnBus, World::kMarskBehindShutter),
+                         testing::PrintToStringParamName());
+
+TEST_P(CashInStory, CountsAndStores) {
+  PayIn payIn(GetParam());
   payIn.putIn(kGiven);
   EXPECT_EQ(payIn.terminal.result(1302), 0);
   EXPECT_EQ(payIn.terminal.out, notes(kGiven));
@@ -85,8 +91,8 @@ TEST(CashIn, CountsAndStores) {
   EXPECT_EQ(payIn.terminal.result(1303), -1326);
 }
 
-TEST(CashIn, OpensTheShutterItself) {
-  PayIn payIn(1);
+TEST_P(CashInStory, OpensTheShutterItself) {
+  PayIn payIn(GetParam(), 1);
   const auto counting = payIn.beginCashIn(kGiven);
   const Json answer = payIn.terminal.answer(counting);
   EXPECT_EQ(answer["result"], 0);
@@ -97,9 +103,9 @@ TEST(CashIn, OpensTheShutterItself) {
   EXPECT_EQ(payIn.unit(1)["ulCount"], 1002);
 }
 
-TEST(CashIn, HandsBackWhatItRefuses) {
-  PayIn payIn;
-  payIn.recycler().refuseNext({{kFifty, 1}});
+TEST_P(CashInStory, HandsBackWhatItRefuses) {
+  PayIn payIn(GetParam());
+  payIn.world->refuse({{kFifty, 1}});
   payIn.putIn(kGiven);
   EXPECT_EQ(payIn.terminal.result(1302), 0);
   EXPECT_EQ(payIn.terminal.out, notes({{kHundred, 2}}));
@@ -109,15 +115,15 @@ TEST(CashIn, HandsBackWhatItRefuses) {
   EXPECT_EQ(payIn.terminal.ask(1307)["lpNoteNumberList"], notes({{kHundred, 2}}));
   EXPECT_EQ(payIn.terminal.result(1306), 0);
   EXPECT_EQ(payIn.terminal.heard(), (Words{"1310"}));
-  payIn.recycler().takeNotes();
+  payIn.world->take();
   EXPECT_TRUE(payIn.terminal.hears("1307"));
   EXPECT_EQ(payIn.terminal.result(1307), 0);
   EXPECT_EQ(payIn.terminal.result(1303), 0);
 }
 
-TEST(CashIn, HandsBackThroughItsOwnShutter) {
-  PayIn payIn(1);
-  payIn.recycler().refuseNext({{kFifty, 1}});
+TEST_P(CashInStory, HandsBackThroughItsOwnShutter) {
+  PayIn payIn(GetParam(), 1);
+  payIn.world->refuse({{kFifty, 1}});
   const auto counting = payIn.beginCashIn(kGiven);
   payIn.takeAfter("1310");
   const Json answer = payIn.terminal.answer(counting);
@@ -126,16 +132,16 @@ TEST(CashIn, HandsBackThroughItsOwnShutter) {
   EXPECT_EQ(payIn.terminal.heard(), (Words{"1311", "1309 2", "1310", "1307"}));
 }
 
-TEST(CashIn, HandsBackWhatIsTooMuch) {
-  PayIn payIn(1, {{keys::kCommon, "dwMaxAcceptCount", 2}, {keys::kCommon, "dwCashInTooManyItems", 1}});
+TEST_P(CashInStory, HandsBackWhatIsTooMuch) {
+  PayIn payIn(GetParam(), 1, {{keys::kCommon, "dwMaxAcceptCount", 2}, {keys::kCommon, "dwCashInTooManyItems", 1}});
   const auto tooMany = payIn.beginCashIn(kGiven);
   payIn.takeAfter("1310");
   EXPECT_EQ(payIn.terminal.answer(tooMany)["result"], -1307);
   EXPECT_EQ(payIn.terminal.heard(), (Words{"1311", "1309 6", "1310", "1307"}));
 }
 
-TEST(CashIn, GivesBack) {
-  PayIn payIn;
+TEST_P(CashInStory, GivesBack) {
+  PayIn payIn(GetParam());
   payIn.putIn(kGiven);
   EXPECT_EQ(payIn.terminal.result(1302), 0);
   EXPECT_EQ(payIn.terminal.result(1304), 0);
@@ -143,30 +149,30 @@ TEST(CashIn, GivesBack) {
   EXPECT_EQ(payIn.state(), 1);
   EXPECT_EQ(payIn.terminal.result(1306), 0);
   EXPECT_EQ(payIn.terminal.heard(), (Words{"1310"}));
-  payIn.recycler().takeNotes();
+  payIn.world->take();
   EXPECT_TRUE(payIn.terminal.hears("1307"));
   EXPECT_EQ(payIn.terminal.result(1307), 0);
   EXPECT_EQ(payIn.unit(1)["ulCount"], 1000);
 }
 
-TEST(CashIn, AShutterThatStaysClosedGivesNothingBack) {
-  PayIn payIn(1);
+TEST_P(CashInStory, AShutterThatStaysClosedGivesNothingBack) {
+  PayIn payIn(GetParam(), 1);
   EXPECT_EQ(payIn.terminal.answer(payIn.beginCashIn(kGiven))["result"], 0);
   payIn.terminal.heard();
-  payIn.recycler().failNext(Movement::OpenShutter, {.result = -14});
+  payIn.world->fail(Movement::OpenShutter);
   EXPECT_EQ(payIn.terminal.result(1304), -14);
   EXPECT_EQ(payIn.terminal.heard(), (Words{"system 1"}));  // nothing within reach yet
 }
 
-TEST(CashIn, NothingPaidInIsNothingToStore) {
-  PayIn payIn;
+TEST_P(CashInStory, NothingPaidInIsNothingToStore) {
+  PayIn payIn(GetParam());
   EXPECT_EQ(payIn.terminal.result(1302), -1316);
   EXPECT_EQ(payIn.terminal.result(1303), -1316);
   EXPECT_EQ(payIn.state(), 0);
 }
 
-TEST(CashIn, EndsWithTimeOutOrCancel) {
-  PayIn payIn(1);
+TEST_P(CashInStory, EndsWithTimeOutOrCancel) {
+  PayIn payIn(GetParam(), 1);
   const auto waiting = payIn.beginCashIn({});
   payIn.cancel(waiting);
   EXPECT_EQ(payIn.terminal.answer(waiting)["result"], -4);
@@ -179,36 +185,33 @@ TEST(CashIn, EndsWithTimeOutOrCancel) {
   EXPECT_EQ(payIn.terminal.result(1303), -1316);
 }
 
-TEST(CashIn, ACancelGivesBackWhatLiesInTheSlot) {
+TEST_P(CashInStory, ACancelGivesBackWhatLiesInTheSlot) {
   // Told to give the notes back: they are not counted, and the customer has time to take them.
-  PayIn payIn(1, {{keys::kCommon, "dwCashInCancel", 1}, {keys::kCommon, "dwSkewDetectionTime", 10'000}});
-  payIn.recycler().showSkewedNote(1'000'000);
+  PayIn payIn(GetParam(), 1, {{keys::kCommon, "dwCashInCancel", 1}, {keys::kCommon, "dwSkewDetectionTime", 10'000}});
+  payIn.world->skew();
   const auto skewed = payIn.beginCashIn(kGiven);
   EXPECT_TRUE(payIn.terminal.hears("1311"));
   payIn.cancel(skewed);
-  while (payIn.recycler().places().slot.size() != 0) {
-    payIn.recycler().takeNotes();
-    std::this_thread::sleep_for(milliseconds(1));
-  }
+  while (!payIn.world->take()) std::this_thread::sleep_for(milliseconds(1));
   EXPECT_EQ(payIn.terminal.answer(skewed)["result"], -4);
   EXPECT_EQ(payIn.terminal.heard(), (Words{"1311", "1307"}));
 }
 
-TEST(CashIn, LeavesASkewedNoteToTheCustomer) {
-  PayIn payIn(1);
-  payIn.recycler().showSkewedNote(1);
+TEST_P(CashInStory, LeavesASkewedNoteToTheCustomer) {
+  PayIn payIn(GetParam(), 1);
+  payIn.world->skew();
   const auto counting = payIn.beginCashIn(kGiven);
   const Json answer = payIn.terminal.answer(counting);
   EXPECT_EQ(answer["result"], 0);
   EXPECT_FALSE(answer.contains("out"));
   EXPECT_EQ(payIn.terminal.heard(), (Words{"1311", "1312 3", "1309 4"}));
-  payIn.recycler().takeNotes();
+  payIn.world->take();
   EXPECT_TRUE(payIn.terminal.hears("1307"));
   EXPECT_EQ(payIn.shutter(), 0);
 }
 
-TEST(CashIn, RetractsWhatNobodyTakes) {
-  PayIn payIn;
+TEST_P(CashInStory, RetractsWhatNobodyTakes) {
+  PayIn payIn(GetParam());
   payIn.putIn(kGiven);
   EXPECT_EQ(payIn.terminal.result(1302), 0);
   EXPECT_EQ(payIn.terminal.result(1305, {{"usRetractArea", 1}}), 0);
@@ -223,17 +226,17 @@ TEST(CashIn, RetractsWhatNobodyTakes) {
 }
 
 // While notes lie in the escrow the transaction is never told to be over.
-TEST(CashIn, AFailedEndIsNoEnd) {
+TEST_P(CashInStory, AFailedEndIsNoEnd) {
   const Json area{{"usRetractArea", 1}};
   for (const auto& [command, movement, in] :
        {std::tuple(1303, Movement::CashInEnd, Json()), std::tuple(1304, Movement::RollBack, Json()),
         std::tuple(1305, Movement::Retract, area)}) {
-    PayIn payIn;
+    PayIn payIn(GetParam());
     payIn.putIn(kGiven);
     EXPECT_EQ(payIn.terminal.result(1302), 0);
     EXPECT_EQ(payIn.terminal.result(1305, {{"usRetractArea", "1"}}), -52);
     EXPECT_EQ(payIn.state(), 2);  // a malformed request changes nothing
-    payIn.recycler().failNext(movement, {.result = -14});
+    payIn.world->fail(movement);
     EXPECT_EQ(payIn.terminal.result(command, in), -14);
     EXPECT_EQ(payIn.terminal.heard().back(), "system 1");
     EXPECT_EQ(payIn.state(), 4) << command;
@@ -241,28 +244,29 @@ TEST(CashIn, AFailedEndIsNoEnd) {
     EXPECT_EQ(payIn.terminal.result(1305, area), 0);
   }
 
-  PayIn refused;  // the dispenser's retract takes the refused note, and the escrow with it
-  refused.recycler().refuseNext({{kFifty, 1}});
+  PayIn refused(GetParam());  // the dispenser's retract takes the refused note, and the escrow with it
+  refused.world->refuse({{kFifty, 1}});
   refused.putIn(kGiven);
   EXPECT_EQ(refused.terminal.result(1302), 0);
-  refused.recycler().failNext(Movement::Retract, {.result = -14});
+  refused.world->fail(Movement::Retract);
   EXPECT_EQ(refused.terminal.result(305, area), -14);
   EXPECT_EQ(refused.state(), 4);
 }
 
-TEST(CashIn, AShutterThatNeverClosesIsAnError) {
-  PayIn payIn(1, {{keys::kShutter, "dwCloseShutter4ERRCount", 2}});
-  payIn.recycler().failNext(Movement::CloseShutter, {.result = -14}, 3);
+TEST_P(CashInStory, AShutterThatNeverClosesIsAnError) {
+  PayIn payIn(GetParam(), 1, {{keys::kShutter, "dwCloseShutter4ERRCount", 2}});
+  payIn.world->stickShutter(3);
   const auto counting = payIn.beginCashIn(kGiven);
   EXPECT_EQ(payIn.terminal.answer(counting)["result"], -14);
   EXPECT_EQ(payIn.terminal.heard(), (Words{"1311", "system 1"}));
-  EXPECT_EQ(payIn.terminal.ask(1301)["lpszExtra"]["ErrorCode"], "95D1319");
-  EXPECT_EQ(Settings::ofInstallation().text(keys::kErrorCode, "Vorn"), "95D0014");
+  const bool device = GetParam() != World::kWithoutDevice;  // its own code goes first
+  EXPECT_EQ(payIn.terminal.ask(device ? 301 : 1301)["lpszExtra"]["ErrorCode"], device ? "55F0101" : "95D1319");
+  EXPECT_EQ(Settings::ofInstallation().text(keys::kErrorCode, "Vorn"), device ? "55F0101" : "95D0014");
 }
 
-TEST(CashIn, TellsWhatItIs) {
-  HostedRecycler service;
-  Terminal terminal;
+TEST_P(CashInStory, TellsWhatItIs) {
+  const auto world = World::of(GetParam(), {});
+  auto terminal = Terminal::connected("Test");
   terminal.open();
   const Json status = terminal.ask(1301);
   for (const auto& [name, value] :
@@ -285,9 +289,9 @@ TEST(CashIn, TellsWhatItIs) {
   EXPECT_EQ(terminal.ask(1311)[1]["fwPosition"], 512);
 }
 
-TEST(CashIn, LaterVersionsHearMore) {
-  PayIn payIn(1, {{keys::kCommon, "dwServiceVersion", 0x310}});
-  payIn.recycler().refuseNext({{kFifty, 1}});
+TEST_P(CashInStory, LaterVersionsHearMore) {
+  PayIn payIn(GetParam(), 1, {{keys::kCommon, "dwServiceVersion", 0x310}});
+  payIn.world->refuse({{kFifty, 1}});
   const auto counting = payIn.beginCashIn(kGiven);
   payIn.takeAfter("1310 516");
   EXPECT_EQ(payIn.terminal.answer(counting)["result"], 0);
@@ -298,9 +302,9 @@ TEST(CashIn, LaterVersionsHearMore) {
   EXPECT_EQ(units[6]["fwType"], 4);
 }
 
-TEST(CashIn, Refuses) {
-  HostedRecycler service;
-  Terminal terminal;
+TEST_P(CashInStory, Refuses) {
+  const auto world = World::of(GetParam(), {});
+  auto terminal = Terminal::connected("Test");
   terminal.open();
   EXPECT_EQ(terminal.result(1302), -1326);
   EXPECT_EQ(terminal.result(1301), -52);
@@ -355,14 +359,14 @@ TEST(CashIn, QuestionsWaitForNoCustomer) {
 }
 
 // A cancelled pay-in whose notes nobody takes: the end of the service ends it, and says so.
-TEST(CashIn, TheServiceEndsOverNotesThatNobodyTakes) {
-  PayIn payIn(1, {{keys::kCommon, "dwCashInCancel", 1}, {keys::kCommon, "dwSkewDetectionTime", 10'000}});
-  payIn.recycler().showSkewedNote(1'000'000);
+TEST_P(CashInStory, TheServiceEndsOverNotesThatNobodyTakes) {
+  PayIn payIn(GetParam(), 1, {{keys::kCommon, "dwCashInCancel", 1}, {keys::kCommon, "dwSkewDetectionTime", 10'000}});
+  payIn.world->skew();
   const auto counting = payIn.beginCashIn(kGiven);
   EXPECT_TRUE(payIn.terminal.hears("1311"));
   payIn.cancel(counting);
   const auto begun = std::chrono::steady_clock::now();
-  payIn.service.programs().stop();
+  payIn.world->endService();
   EXPECT_LT(std::chrono::steady_clock::now() - begun, std::chrono::seconds(2));
   EXPECT_EQ(payIn.terminal.answer(counting)["result"], -4);
 }

@@ -2,14 +2,7 @@
 // Ends with 1 as soon as a step answers otherwise than told.
 #include <fmt/core.h>
 
-#include "device-control/front/testing/terminal.h"
-#include "device-control/recycler/testing/marsk_settings.h"
-#include "device-control/recycler/testing/simulated_bus.h"
-#include "device-control/support/keys.h"
-#include "device-control/support/qel_registry.h"
-#include "platform/testing/chapter.h"
-#include "platform/testing/test_root.h"
-#include "secure-channel/testing/known_session.h"
+#include "device-control/front/demo/stage.h"
 
 using Json = ServiceClient::Json;
 
@@ -33,14 +26,9 @@ std::string noteText(const Json& counts, const Json& units) {
 }
 
 void payOut() {
-  const TestRoot root;
-  known::writeKeys(root.path());
-  writeNoteSets();
-  Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 1);  // the device comes filled
-  const SimulatedBus bus(std::vector<std::string>{"Marsk", "Shutter", "Ferow"});
-  expect(bus.tell("heal") == "done", "a simulated recycler is on the bus, with its bill checker and an outer shutter");
-  Program service(Program::folder() / "QelVorn", {"SERVICE:Vorn"});
-  Terminal terminal = Terminal::connected("Vorn");
+  Stage stage;
+  auto& terminal = stage.terminal;
+  const auto& bus = stage.bus;
 
   fmt::print("An application opens the service\n");
   expect(terminal.open() == 0, "it is open");
@@ -74,8 +62,7 @@ void payOut() {
              bus.tell("contents").find("retract=6") != std::string::npos && areBoth("CLOSED"),
          "the application has them taken back: six notes lie in the retract unit");
 
-  expect(terminal.close() == 0 && service.end(SIGTERM) == 0 && std::filesystem::is_empty(root / "run"),
-         "the service has ended and left nothing behind");
+  stage.end();
 }
 
 }  // namespace

@@ -3,7 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -20,22 +22,43 @@ struct Setting {
   std::int64_t value;
 };
 
+// On the installation as it is, with any recycler.
+class HostedService {
+ public:
+  static constexpr FrontWaits kShortWaits{.position = std::chrono::milliseconds(2),
+                                          .skew = std::chrono::milliseconds(10)};
+
+  explicit HostedService(const std::function<std::unique_ptr<IBillRecycler>(Host&)>& makeRecycler,
+                         const FrontWaits& waits = kShortWaits)
+      : device_(programs_, host_, makeRecycler(host_), waits) {
+    std::string why;
+    EXPECT_TRUE(programs_.start(device_, why)) << why;
+  }
+  ~HostedService() { programs_.stop(); }
+
+  ServiceHost& programs() { return programs_; }
+
+ private:
+  ExtraValues extraValues_;
+  CQelVornProperty options_;
+  Host host_{options_, extraValues_};
+  ServiceHost programs_{"Test"};
+  CQelVornDev device_;
+};
+
 class HostedRecycler {
  public:
   explicit HostedRecycler(const std::vector<Setting>& settings = {}, const CMarskSimulator::Setup& setup = {},
-                          const FrontWaits& waits = {.position = std::chrono::milliseconds(2),
-                                                     .skew = std::chrono::milliseconds(10)}) {
+                          const FrontWaits& waits = HostedService::kShortWaits) {
     set({keys::kSysConfig, "dwOutterShutter", 0});
     for (const auto& setting : settings) set(setting);
-    options_ = std::make_unique<CQelVornProperty>();
-    host_ = std::make_unique<Host>(Host{*options_, extraValues_});
-    auto simulator = std::make_unique<CMarskSimulator>(*host_, setup);
-    recycler_ = simulator.get();
-    device_ = std::make_unique<CQelVornDev>(programs_, *host_, std::move(simulator), waits);
-    std::string why;
-    EXPECT_TRUE(programs_.start(*device_, why)) << why;
+    const auto makeSimulator = [&](Host& host) {
+      auto simulator = std::make_unique<CMarskSimulator>(host, setup);
+      recycler_ = simulator.get();
+      return simulator;
+    };
+    service_.emplace(makeSimulator, waits);
   }
-  ~HostedRecycler() { programs_.stop(); }
 
   static void set(const Setting& setting) {
     Settings::ofInstallation().setNumber(setting.key, setting.name, setting.value);
@@ -45,14 +68,10 @@ class HostedRecycler {
   }
 
   CMarskSimulator& recycler() { return *recycler_; }
-  ServiceHost& programs() { return programs_; }
+  ServiceHost& programs() { return service_->programs(); }
 
  private:
   TestRoot root_;
-  ExtraValues extraValues_;
-  std::unique_ptr<CQelVornProperty> options_;
-  std::unique_ptr<Host> host_;
-  ServiceHost programs_{"Test"};
   CMarskSimulator* recycler_ = nullptr;
-  std::unique_ptr<CQelVornDev> device_;
+  std::optional<HostedService> service_;
 };

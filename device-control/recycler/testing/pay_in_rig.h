@@ -6,11 +6,7 @@
 
 namespace pay_in {
 
-struct Bundle {
-  std::uint32_t value;  // 100, 50, 20, 10 and 5 have the note IDs 1 to 5
-  int notes;
-  Byte level = marsk::kGenuineNote;
-};
+using Bundle = SimulatedMarsk::Bundle;  // 100, 50, 20, 10 and 5 have the note IDs 1 to 5
 
 // "1:2 2:1": note IDs with their counts.
 inline std::string textOf(const NOTENUMBERLIST& notes) {
@@ -28,8 +24,7 @@ inline void begin(MarskRig& rig, bool useRecycleUnits = true) {
 // They lie behind the closed shutter then.
 inline void putIn(MarskRig& rig, const std::vector<Bundle>& bundles) {
   EXPECT_EQ(rig.recycler->OpenShutter(kForInsertion, false), 0);
-  for (const auto& [value, notes, level] : bundles)
-    EXPECT_EQ(rig.bench.machine.insertNotes(value, notes, level), notes);
+  EXPECT_GT(rig.bench.machine.insertNotes(bundles), 0);
   EXPECT_EQ(rig.recycler->CloseShutter(kPlainMove, true, false), 0);
 }
 

@@ -1,0 +1,36 @@
+// Where the chapters of the demo about QelVorn play: an installation on the default settings, a simulated recycler with
+// its bill checker and an outer shutter, the service, and a program of the terminal that hasn't opened it yet.
+#pragma once
+
+#include <optional>
+
+#include "device-control/front/testing/terminal.h"
+#include "device-control/recycler/testing/marsk_settings.h"
+#include "device-control/recycler/testing/simulated_bus.h"
+#include "device-control/support/keys.h"
+#include "device-control/support/qel_registry.h"
+#include "platform/testing/chapter.h"
+#include "platform/testing/test_root.h"
+#include "secure-channel/testing/known_session.h"
+
+struct Stage {
+  Stage() {
+    known::writeKeys(root.path());
+    writeNoteSets();
+    Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 1);  // the device comes filled
+    expect(bus.tell("heal") == "done",
+           "a simulated recycler is on the bus, with its bill checker and an outer shutter");
+    service.emplace(Program::folder() / "QelVorn", std::vector<std::string>{"SERVICE:Vorn"});
+    terminal = Terminal::connected("Vorn");
+  }
+
+  void end() {
+    expect(terminal.close() == 0 && service->end(SIGTERM) == 0 && std::filesystem::is_empty(root / "run"),
+           "the service has ended and left nothing behind");
+  }
+
+  const TestRoot root;
+  const SimulatedBus bus{std::vector<std::string>{"Marsk", "Shutter", "Ferow"}};
+  std::optional<Program> service;
+  Terminal terminal;
+};
