@@ -1,5 +1,6 @@
 #include "simulator/devices.h"
 
+#include <algorithm>
 #include <sstream>
 
 #include "platform/text.h"
@@ -103,6 +104,13 @@ std::optional<std::string> tellPayIn(SimulatedMarsk& machine, const Words& words
   return kDone;
 }
 
+// "serials XY123 - XY125": the second one can't be read.
+Words serialsOf(const Words& words) {
+  Words serials(words.begin() + 1, words.end());
+  std::ranges::replace(serials, std::string("-"), std::string());
+  return serials;
+}
+
 std::optional<std::string> tellMarsk(SimulatedMarsk& machine, const Words& words) {
   const auto& what = words[0];
   if (what == "contents") return contentsOf(machine, &marsk::UnitState::notes);
@@ -113,6 +121,10 @@ std::optional<std::string> tellMarsk(SimulatedMarsk& machine, const Words& words
   if (what == "clear-escrow") return std::to_string(machine.clearEscrow());
   if (what == "drop-note")
     machine.dropNote();
+  else if (what == "serials")
+    machine.giveSerials(serialsOf(words));
+  else if (what == "long-memory")
+    machine.with([&](marsk::State& state) { state.longMemoryBlocks = word(words, 1) == "on"; });
   else if (what == "lose-power")
     machine.with([](marsk::State& state) { state.initialised = false; });
   else if (what == "reject-next")

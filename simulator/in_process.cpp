@@ -19,6 +19,13 @@ UsbEndpoint* deviceOf(const char* name) {
   return found == devices.end() ? nullptr : found->second;
 }
 
+// As in the library, a device has one command at a time.
+std::mutex& turnOf(const char* name) {
+  static std::map<std::string, std::mutex> turns;
+  const std::lock_guard lock(mutex);
+  return turns[name];
+}
+
 std::int32_t resultOf(Byte status) {
   return status == 'O' ? kResultSuccess : status == 'N' ? kResultNegative : kResultDeviceError;
 }
@@ -97,6 +104,7 @@ std::int32_t ExecuteCommand(const char* name, const DEV_CMD* command, std::int32
     return kDevDone;
   }
 
+  const std::lock_guard turn(turnOf(name));
   const auto last = control(*device, 'B', kAskOnly);
   std::vector<Byte> frame(kCommandHead);
   frame.insert(frame.end(), command->data.begin(), command->data.end());

@@ -38,6 +38,12 @@ std::uint32_t jamWordOf(const State& state) {
          (state.path.empty() ? 0 : kJamOnPath);
 }
 
+bool sawRegistered(const State& state, const OperationReport& report) {
+  return state.record.checksRegister() && std::ranges::any_of(report.notes, [&](const auto& note) {
+           return std::ranges::count(state.registered, note.serial) != 0;
+         });
+}
+
 // Six rows of counts by code list, then the notes of level 3, of level 2, and those that no list has.
 class CountBlock {
  public:
@@ -159,11 +165,15 @@ std::vector<Byte> systemInformation(const State& state) {
     const auto database = noteDatabase(state.kinds);
     answer.insert(answer.end(), database.begin(), database.end());
   }
-  // Boot and algorithm version, [14] whether serial numbers are read, [21] the version of the FPGA.
+  // Boot and algorithm version, [14] whether serial numbers are read, [15] whether some are registered, [16] how many,
+  // [18] their sum, [21] the version of the FPGA.
   std::array<Byte, 29> end{};
   putText(end, 0, 7, "D010101");
   putText(end, 7, 7, versions.algorithm);
   end[14] = state.readsSerialNumbers;
+  end[15] = !state.registered.empty();
+  putNumber(end, 16, 2, static_cast<std::uint32_t>(state.registered.size()));
+  putNumber(end, 18, 2, state.registerSum);
   putText(end, 21, 8, versions.checkerBoard);
   answer.insert(answer.end(), end.begin(), end.end());
   return answer;
@@ -178,7 +188,7 @@ std::vector<Byte> operationReply(const State& state, const OperationReport& repo
   std::vector<Byte> reply(running + 120);
   putNumber(reply, 0, 2, report.media);
   putNumber(reply, 2, 2, jamWordOf(state));
-  putNumber(reply, 4, 4, report.action);
+  putNumber(reply, 4, 4, report.action | (sawRegistered(state, report) ? kAbnormalSerial : 0));
   for (int i = 0; i < kUnits; ++i)
     reply[21 + static_cast<std::size_t>(i)] = i < kCassettes ? cassetteStatus(state, i) : binStatus(state, i);
   reply[90] = report.failingPart;
@@ -186,7 +196,7 @@ std::vector<Byte> operationReply(const State& state, const OperationReport& repo
   std::ranges::copy(sensorsOf(state), reply.begin() + 219);
 
   for (std::size_t i = 0; i < std::min<std::size_t>(report.notes.size(), 300); ++i) {
-    const auto& [note, rejectCode, reason] = report.notes[i];
+    const auto& [note, rejectCode, reason, serial] = report.notes[i];
     std::ranges::copy(note.code, reply.begin() + static_cast<std::ptrdiff_t>(299 + 8 * i));
     reply[299 + 8 * i + 3] = note.level;
     reply[299 + 8 * i + 4] = rejectCode;

@@ -41,6 +41,7 @@ struct OperationReport {
     Note note;
     Byte rejectCode = 0;
     Byte reason = 0;  // 0 good, 1 refused, else the level for which it is kept
+    std::string serial{};
   };
   struct Moved {
     int block;  // 0 to 4 into a cassette, 6 to the customer's slot, 7 into the escrow
@@ -81,7 +82,10 @@ struct State {
   std::array<Byte, 2> boards{};  // kind of processor of the main board and of the recycling unit's
   Byte capability = 0;           // the secure channel that it wants
   bool readsSerialNumbers = true;
-  bool extendedClose = false;  // a close can look for folded notes
+  std::vector<std::string> registered;  // the serial numbers that the host wants it to watch for
+  std::uint16_t registerSum = 0;        // as it came with them
+  bool longMemoryBlocks = false;        // in the answer of 'U'
+  bool extendedClose = false;           // a close can look for folded notes
   bool initialised = false;
   bool negativeCounts = false;
   std::uint32_t dipSwitches = 0;

@@ -12,8 +12,8 @@ namespace marsk {
 constexpr std::size_t kAnswerHead = 12;
 constexpr const char* kShutterBlocked = "5F0101";
 constexpr std::uint16_t kJamInSlot = 0x01, kJamInEscrow = 0x04, kJamOnPath = 0x80;
-constexpr std::uint32_t kFoldedNote = 1u << 8, kMoreRemain = 1u << 9, kShutterOpened = 1u << 22,
-                        kNotesRejected = 1u << 25;
+constexpr std::uint32_t kFoldedNote = 1u << 8, kMoreRemain = 1u << 9, kAbnormalSerial = 1u << 10,
+                        kShutterOpened = 1u << 22, kNotesRejected = 1u << 25;
 
 // Units as the host names them: 0x02 to 0x20 for A to E, 0x200, 0x400, 0x800.
 inline std::optional<int> unitOfArea(std::uint32_t area) {

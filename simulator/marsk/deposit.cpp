@@ -34,11 +34,11 @@ MachineAnswer SimulatedMarsk::count(const Body& body) {
       continue;
     }
     ++report.fromSlotAndEscrow[0];
-    if (takes(body, note.note)) {
-      report.notes.push_back(checked(note.note));
+    if (takes(body, note)) {
+      report.notes.push_back(checked(note));
       state_.escrow.push_back(note);
     } else {
-      report.notes.push_back({note.note, kNotAccepted, kReasonRefused});
+      report.notes.push_back({note.note, kNotAccepted, kReasonRefused, note.serial});
       report.moved.push_back({.block = kToSlot, .note = note, .standsOnce = true});
       state_.slot.push_back(note);
     }
@@ -49,10 +49,11 @@ MachineAnswer SimulatedMarsk::count(const Body& body) {
 
 // [7] notes and [9] the amount that the escrow may hold; [13] so many codes from [14] on are refused; with [297] 1
 // only the code at [299] is taken.
-bool SimulatedMarsk::takes(const Body& body, const Note& note) {
+bool SimulatedMarsk::takes(const Body& body, const MovingNote& moving) {
+  const auto& note = moving.note;
   if (auto& refusals = toRefuse_[note.code]; refusals > 0) return --refusals, false;
   const auto value = valueOf(state_, note);
-  if (value == 0 || checked(note).reason == kReasonRefused) return false;
+  if (value == 0 || checked(moving).reason == kReasonRefused) return false;
   for (std::size_t i = 0; i < body.at(13); ++i)
     if (codeAt(body.bytes, 14 + 3 * i) == note.code) return false;
   if (body.at(297) == 1 && codeAt(body.bytes, 299) != note.code) return false;
@@ -84,7 +85,7 @@ MachineAnswer SimulatedMarsk::storeDeposit(const Body& body) {
 MachineAnswer SimulatedMarsk::rollBack(const Body& body) {
   return emptyEscrow(body, [&](const MovingNote& note, OperationReport& report) {
     if (note.note.isDoubted() && body.at(6) != 1) return putInto(state_.record.unitForDoubted(note.note), note, report);
-    report.notes.push_back(checked(note.note));
+    report.notes.push_back(checked(note));
     report.moved.push_back({kToSlot, note});
     state_.slot.push_back(note);
   });

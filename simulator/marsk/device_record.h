@@ -28,6 +28,7 @@ class DeviceRecord {
   // Counterfeit and suspect notes: whether a count keeps such a note, and where it goes then.
   bool keeps(const Note& doubted) const { return bytes_[1] & (doubted.level == kCounterfeitNote ? 0x1 : 0x2); }
   int unitForDoubted(const Note& doubted) const;
+  bool checksRegister() const { return bytes_[modes() + 53] == 1; }  // of serial numbers
   int maximum(int unit) const;
   int minimum(int cassette) const { return static_cast<int>(numberAt(bytes_, 18 + 4 * place(cassette), 2)); }
   void setUse(int cassette, Byte mode) { bytes_[modes() + place(cassette)] = mode; }  // 1 takes in, 2 gives out

@@ -17,7 +17,7 @@ int SimulatedMarsk::takeNotes() {
 }
 
 NoteCode SimulatedMarsk::codeOf(std::uint32_t value) const {
-  constexpr NoteCode kForeign{0xFE, 1, 1};
+  constexpr NoteCode kForeign{1, 0xFF, 0xFF};
   const auto kind = std::ranges::find(state_.kinds, value, &NoteKind::value);
   return kind == state_.kinds.end() ? kForeign : kind->code;
 }
@@ -27,7 +27,8 @@ int SimulatedMarsk::insertNotes(const std::vector<Bundle>& bundles) {
   if (!isWithinReach()) return 0;
   int inserted = 0;
   for (const auto& [value, notes, level] : bundles)
-    for (int i = 0; i < notes; ++i, ++inserted) state_.slot.push_back({{codeOf(value), level}});
+    for (int i = 0; i < notes; ++i, ++inserted)
+      state_.slot.push_back({.note = {codeOf(value), level}, .serial = nextSerial()});
   expected_ += inserted;
   return inserted;
 }

@@ -31,6 +31,8 @@ SimulatedMarsk::SimulatedMarsk(int codesInList) : state_(codesInList) {
   }
   state_.record.setNoteList(kRejectUnit, all);
   expected_ = notesInside();
+  memory_.setSerialNumber(8, "SIMMARSK01");
+  memory_.setSerialNumber(9, "SIMRBU0001");
 }
 
 SimulatedMarsk::Action SimulatedMarsk::actionOf(Byte mi) {
@@ -59,6 +61,8 @@ SimulatedMarsk::Action SimulatedMarsk::actionOf(Byte mi) {
     case 'K': return &SimulatedMarsk::putRejectedAway;
     case 'A': return &SimulatedMarsk::takeBack;
     case 'B': return &SimulatedMarsk::putAway;
+    case 'G': return &SimulatedMarsk::tellSerials;
+    case 'H': return &SimulatedMarsk::registerSerials;
     case 'J': return &SimulatedMarsk::tellSensorLevels;
     case 'M': return &SimulatedMarsk::tellHistory;
     case 'N': return &SimulatedMarsk::tellCounts;
@@ -102,7 +106,9 @@ MachineAnswer SimulatedMarsk::withHead(const Body& body, std::span<const Byte> c
 }
 
 // The shared part begins at `place`.
-MachineAnswer SimulatedMarsk::answer(const Body& body, std::size_t place, const OperationReport& report) const {
+MachineAnswer SimulatedMarsk::answer(const Body& body, std::size_t place, const OperationReport& report) {
+  if (std::string_view("I2347XYKAB").find(static_cast<char>(body.mi)) != std::string_view::npos)
+    lastNotes_ = report.notes;
   const auto reply = operationReply(state_, report);
   std::vector<Byte> data(place - kAnswerHead);
   data.insert(data.end(), reply.begin(), reply.end());
@@ -125,9 +131,10 @@ std::string SimulatedMarsk::endJam() {
 }
 
 // As the bill checker judges it, by what the host has said of counterfeit and suspect notes.
-OperationReport::Picked SimulatedMarsk::checked(const Note& note) const {
-  if (!note.isDoubted()) return {note};
-  return {.note = note, .reason = state_.record.keeps(note) ? note.level : kReasonRefused};
+OperationReport::Picked SimulatedMarsk::checked(const MovingNote& moving) const {
+  const auto& note = moving.note;
+  const Byte reason = !note.isDoubted() ? 0 : state_.record.keeps(note) ? note.level : kReasonRefused;
+  return {.note = note, .reason = reason, .serial = moving.serial};
 }
 
 void SimulatedMarsk::tellEscrow(OperationReport& report) const {
@@ -136,7 +143,7 @@ void SimulatedMarsk::tellEscrow(OperationReport& report) const {
 
 void SimulatedMarsk::putInto(int unit, const MovingNote& note, OperationReport& report) {
   auto& target = state_.units[static_cast<std::size_t>(unit)];
-  report.notes.push_back(checked(note.note));
+  report.notes.push_back(checked(note));
   target.put(note.note);
   if (unit >= kCassettes) return;
   ++target.counters.takenIn;

@@ -4,6 +4,7 @@
 // Notes are conserved: after each command all of them lie in a unit, on the way, or outside.
 #pragma once
 
+#include <deque>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -32,6 +33,9 @@ class SimulatedMarsk : public Machine {
   };
   int insertNotes(const std::vector<Bundle>& bundles);  // into an open slot, all at once; how many went in
   int insertNotes(std::uint32_t value, int notes) { return insertNotes({{value, notes}}); }
+  // For the next notes that leave a cassette or are put in; an empty one can't be read. All others get "AB00000001"
+  // and so on.
+  void giveSerials(const std::vector<std::string>& serials);
   void refuseNext(std::uint32_t value, int count);  // in the next count
   void miscount(int notes);                         // the summary of the next count is off by so many
   int clearEscrow();                                // an operator takes out what lies there; how many
@@ -81,6 +85,8 @@ class SimulatedMarsk : public Machine {
   MachineAnswer count(const Body& body);
   MachineAnswer storeDeposit(const Body& body);
   MachineAnswer rollBack(const Body& body);
+  MachineAnswer tellSerials(const Body& body);
+  MachineAnswer registerSerials(const Body& body);
   MachineAnswer tellSensorLevels(const Body& body);
   MachineAnswer tellHistory(const Body& body);
   MachineAnswer tellCounts(const Body& body);
@@ -89,7 +95,7 @@ class SimulatedMarsk : public Machine {
   MachineAnswer download(const Body& body);
 
   static MachineAnswer withHead(const Body& body, std::span<const Byte> content);
-  MachineAnswer answer(const Body& body, std::size_t place, const marsk::OperationReport& report) const;
+  MachineAnswer answer(const Body& body, std::size_t place, const marsk::OperationReport& report);
   MachineAnswer failure(const Body& body, std::size_t place, const marsk::OperationReport& report,
                         const std::string& code);
   void setMissing(int unit, bool missing);
@@ -101,8 +107,9 @@ class SimulatedMarsk : public Machine {
   bool passes();         // the next note, before a jam
   std::string endJam();  // the code of one that has struck
   marsk::NoteCode codeOf(std::uint32_t value) const;
-  marsk::OperationReport::Picked checked(const marsk::Note& note) const;
-  bool takes(const Body& body, const marsk::Note& note);
+  marsk::OperationReport::Picked checked(const marsk::MovingNote& moving) const;
+  std::string nextSerial();
+  bool takes(const Body& body, const marsk::MovingNote& moving);
   MachineAnswer countAnswer(const Body& body, marsk::OperationReport report, const std::string& error);
   void tellEscrow(marsk::OperationReport& report) const;
   template <class Move>
@@ -116,6 +123,10 @@ class SimulatedMarsk : public Machine {
   std::mutex mutex_;
   marsk::State state_;
   int expected_ = 0;  // notes inside, as the commands and hands account for them
+
+  std::vector<marsk::OperationReport::Picked> lastNotes_;  // of the last command that moves notes
+  std::deque<std::string> givenSerials_;
+  int serialsMade_ = 0;
 
   ModuleMemory memory_{kMarskMemory};
   std::map<Byte, std::vector<Byte>> images_;

@@ -38,6 +38,7 @@ struct MovingNote {
   int from = kOutside;     // cassette
   bool presented = false;  // a customer could reach it
   bool refused = false;    // on its way out; its cassette has counted it as rejected
+  std::string serial{};    // empty: it can't be read
 };
 
 using Pile = std::map<Note, int>;

@@ -58,17 +58,19 @@ int SimulatedMarsk::pick(int cassette, int wanted, Way way, OperationReport& rep
     const bool jammed = jam_ && jam_->after == 0;
     if (jammed && (jam_->code.empty() || !state_.path.empty())) break;
     const auto found = unit.notes.begin();
-    const MovingNote note{found->first, cassette};
+    MovingNote note{.note = found->first, .from = cassette, .serial = nextSerial()};
     if (--found->second == 0) unit.notes.erase(found);
     if (auto& booked = unit.books[note.note]; booked > 0 || state_.negativeCounts) --booked;
     ++report.fromCassettes[static_cast<std::size_t>(cassette)];
-    report.notes.push_back({note.note, toReject > 0 ? kRejectReason : Byte(0)});
+    report.notes.push_back(
+        {.note = note.note, .rejectCode = toReject > 0 ? kRejectReason : Byte(0), .serial = note.serial});
     if (jammed) {
       state_.path.push_back(note);
     } else if (toReject > 0) {
       --toReject;
       ++unit.counters.rejected;
-      state_.rejected.push_back({.note = note.note, .from = cassette, .refused = true});
+      note.refused = true;
+      state_.rejected.push_back(note);
     } else {
       --wanted;
       if (jam_) --jam_->after;
@@ -108,7 +110,7 @@ MachineAnswer SimulatedMarsk::takeBack(const Body& body) {
   auto& slot = state_.slot;
   const auto count = std::min(slot.size(), kTakenBackAtOnce);
   for (const auto& note : std::span(slot).first(count)) {
-    report.notes.push_back(checked(note.note));
+    report.notes.push_back(checked(note));
     state_.escrow.push_back(note);
   }
   slot.erase(slot.begin(), slot.begin() + static_cast<std::ptrdiff_t>(count));

@@ -19,7 +19,7 @@ MachineAnswer SimulatedMarsk::tellLog(const Body& body) { return withHead(body, 
 
 // [4] 'R' or 'W', [6] cassettes, [36 + 29 i] the letter of one; 8 bytes before the end: whether letters are written.
 MachineAnswer SimulatedMarsk::useModuleMemory(const Body& body) {
-  if (body.at(4) == 'R') return withHead(body, memory_.read(36));
+  if (body.at(4) == 'R') return withHead(body, memory_.read(36, state_.longMemoryBlocks ? 2381 : 0));
   memory_.write(body.bytes);
   const bool writesLetters = body.bytes.size() > 8 && body.at(body.bytes.size() - 8) & 1;
   for (std::size_t i = 0; writesLetters && i < kCassettes; ++i)

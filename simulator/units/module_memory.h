@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "platform/bytes.h"
@@ -32,8 +33,10 @@ class ModuleMemory {
  public:
   explicit ModuleMemory(const MemorySheet& sheet) : sheet_(sheet), modules_(sheet.blocks) {}
 
-  std::vector<Byte> read(std::size_t from) const;  // the answer, from this place on
-  void write(std::span<const Byte> body);          // what follows the 16 bytes of the command's head
+  // The answer, from this place on; with `step` its blocks have another size than the sheet says.
+  std::vector<Byte> read(std::size_t from, std::size_t step = 0) const;
+  void write(std::span<const Byte> body);  // what follows the 16 bytes of the command's head
+  void setSerialNumber(std::size_t block, std::string_view text);
 
  private:
   static constexpr std::size_t kRemembered = 29;
