@@ -37,23 +37,23 @@ CMarsk::CMarsk(CQelVornProperty& options, ExtraValues& extraValues, const DevCom
       rotation_(options, device_),
       control_(context_, link_),
       system_(context_, link_),
-      dispenseCommands_(context_, files_),
-      retractCommands_(context_, control_, files_),
-      cashCommands_(context_, control_, system_, files_),
+      dispenseCommands_(context_, serials_, files_),
+      retractCommands_(context_, control_, serials_, files_),
+      cashCommands_(context_, control_, system_, serials_, files_),
       accountCommands_(context_, dispenseCommands_, retractCommands_),
       outer_(context_, link_),
-      connection_(context_, link_, system_, outer_, ticker_),
+      connection_(context_, link_, system_, outer_, ticker_, serials_),
       capabilities_(context_),
       noteTypes_(context_),
       presentStatus_(context_),
       status_(context_, link_, control_, outer_),
       checks_(context_, control_),
       shutters_(context_, control_, cashCommands_, outer_, status_),
-      recovery_(context_, control_, retractCommands_, checks_),
+      recovery_(context_, control_, retractCommands_, checks_, serials_),
       initialiser_(context_, control_, outer_, system_, checks_, status_),
-      dispenser_(context_, control_, dispenseCommands_, recovery_, shutters_, checks_),
-      resetter_(context_, link_, control_, initialiser_, recovery_, shutters_, checks_),
-      depositor_(context_, link_, control_, cashCommands_, recovery_, checks_),
+      dispenser_(context_, control_, dispenseCommands_, recovery_, shutters_, checks_, serials_),
+      resetter_(context_, link_, control_, initialiser_, recovery_, shutters_, checks_, serials_),
+      depositor_(context_, link_, control_, cashCommands_, recovery_, checks_, serials_),
       reports_(context_, cashCommands_),
       exchange_(context_, control_, outer_, system_, initialiser_, checks_),
       tester_(context_, dispenseCommands_, recovery_),
@@ -305,7 +305,10 @@ int CMarsk::SetVdmTestMode(bool on) {
 
 // Serial numbers.
 
-void CMarsk::ResetSerialInfoFile(int) {}  // there are no such files yet
+void CMarsk::ResetSerialInfoFile(int kind) {
+  const std::lock_guard gate(gate_);
+  serials_.ResetSerialInfoFile(static_cast<SerialReset>(kind));
+}
 
 int CMarsk::GetItemInfo(const ItemRequest& request, std::uint16_t& noteId, std::string& serialNumber,
                         P6Signature& signature) {
@@ -315,12 +318,23 @@ int CMarsk::GetItemInfo(const ItemRequest& request, std::uint16_t& noteId, std::
 
 int CMarsk::GetItemInfoLevels(std::vector<LevelNotes>& levels) { return reports_.GetItemInfoLevels(levels); }
 
-int CMarsk::GetCashinfoTransinfo(const CashInfoTransQuery&, std::vector<CashInfoRow>&) {
-  return unavailable("GetCashinfoTransinfo");
+int CMarsk::GetCashinfoTransinfo(const CashInfoTransQuery& query, std::vector<CashInfoRow>& rows) {
+  return serials_.rows().database().ExecuteCashinfoTransinfo(query, rows);
 }
 
-int CMarsk::GetCashinfoSn(const CashInfoSnQuery&, std::vector<CashInfoRow>&) { return unavailable("GetCashinfoSn"); }
-int CMarsk::SetTransInfo(const TransactionInfo&) { return unavailable("SetTransInfo"); }
+int CMarsk::GetCashinfoSn(const CashInfoSnQuery& query, std::vector<CashInfoRow>& rows) {
+  return serials_.rows().database().ExecuteCashinfoSn(query, rows);
+}
+
+int CMarsk::SetTransInfo(const TransactionInfo& information) { return serials_.rows().SetTransInfo(information), 0; }
+
+int CMarsk::ReadEEPROM(std::string& serialNumber, std::string& recyclingUnitSerialNumber) {
+  return gated("ReadEEPROM", [&] { return Eeprom(context_).ReadEEPROM(serialNumber, recyclingUnitSerialNumber); });
+}
+
+int CMarsk::WriteSerialNo(std::string_view serialNumber, bool ofRecycler) {
+  return gated("WriteSerialNo", [&] { return Eeprom(context_).WriteSerialNo(serialNumber, ofRecycler); });
+}
 
 // Bill checker and firmware.
 
@@ -333,5 +347,4 @@ int CMarsk::CreateP6Signature(P6Signature& signature) {
   return gated("CreateP6Signature", [&] { return reports_.CreateP6Signature(signature); });
 }
 
-int CMarsk::ReadEEPROM(std::string&, std::string&) { return unavailable("ReadEEPROM"); }
 int CMarsk::GetTibrantSerialNo(std::string&) { return unavailable("GetTibrantSerialNo"); }

@@ -105,18 +105,19 @@ class CMarsk : public IBillRecycler {
   int SetVdmTestMode(bool on);
 
   // Serial numbers.
-  void ResetSerialInfoFile(int) override;
+  void ResetSerialInfoFile(int kind) override;
   int GetItemInfo(const ItemRequest& request, std::uint16_t& noteId, std::string& serialNumber,
                   P6Signature& signature) override;
   int GetItemInfoLevels(std::vector<LevelNotes>& levels) override;
-  int GetCashinfoTransinfo(const CashInfoTransQuery&, std::vector<CashInfoRow>&) override;
-  int GetCashinfoSn(const CashInfoSnQuery&, std::vector<CashInfoRow>&) override;
-  int SetTransInfo(const TransactionInfo&) override;
+  int GetCashinfoTransinfo(const CashInfoTransQuery& query, std::vector<CashInfoRow>& rows) override;
+  int GetCashinfoSn(const CashInfoSnQuery& query, std::vector<CashInfoRow>& rows) override;
+  int SetTransInfo(const TransactionInfo& information) override;
+  int ReadEEPROM(std::string& serialNumber, std::string& recyclingUnitSerialNumber) override;
+  int WriteSerialNo(std::string_view serialNumber, bool ofRecycler);  // else of the recycling unit; no service asks
 
   // Bill checker and firmware.
   int GetP6Signature(int level, int index, P6Signature& signature) override;
   int CreateP6Signature(P6Signature& signature) override;
-  int ReadEEPROM(std::string&, std::string&) override;
   int GetTibrantSerialNo(std::string&) override;
 
  private:
@@ -137,6 +138,7 @@ class CMarsk : public IBillRecycler {
   Rotation rotation_;
   const Context context_{host_, device_, units_, runner_, state_, rotation_};
 
+  SerialNumbers serials_{context_};
   ControlCommands control_;
   SystemInfo system_;
   DispenseCommands dispenseCommands_;

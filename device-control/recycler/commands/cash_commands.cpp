@@ -1,6 +1,7 @@
 #include "device-control/recycler/commands/cash_commands.h"
 
 #include "device-control/recycler/rules/cash_in_rules.h"
+#include "device-control/recycler/rules/note_types.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
@@ -36,7 +37,7 @@ void refuseAll(NotePass& pass, std::string_view tag) {
 }  // namespace
 
 CashCommands::CashCommands(const Context& context, const ControlCommands& control, const SystemInfo& system,
-                           const InfoFiles& files)
+                           SerialNumbers& serials, const InfoFiles& files)
     : host_(context.host),
       device_(context.facts),
       runner_(context.runner),
@@ -45,6 +46,7 @@ CashCommands::CashCommands(const Context& context, const ControlCommands& contro
       rotation_(context.rotation),
       control_(control),
       system_(system),
+      serials_(serials),
       files_(files) {}
 
 int CashCommands::readyCashIn(Byte mode) {
@@ -75,6 +77,7 @@ CountOutcome CashCommands::count(Byte mode, CountFor purpose) {
               deviceError ? "ERROR" : "NORMAL");
   if (state_.cashIn.awaitsRecovery) refuseAll(pass, countTag(answer));
   outcome.firstPosition = bookLevels(pass);
+  const auto heldBefore = amountOf(state_.cashIn.accepted);
 
   if (isAbnormal(answer)) {
     outcome.code = xfs::kHardwareError;
@@ -89,7 +92,20 @@ CountOutcome CashCommands::count(Byte mode, CountFor purpose) {
     }
     files_.addRejects(pass.seen(), reply.rejectStatistics());
   }
+  const auto held = amountOf(outcome.escrow);
+  if (purpose == CountFor::Deposit) recordCounted(answer, pass, held > heldBefore ? held - heldBefore : held);
   return outcome;
+}
+
+// With the reasons of the pass: before a recovery all notes count as refused.
+void CashCommands::recordCounted(const Answer& answer, const NotePass& pass, std::int64_t amount) {
+  auto passed = serials_.passedNotes(Passage::Count, answer, amount);
+  for (const auto& note : pass.notes) passed.notes[static_cast<std::size_t>(note.position - 1)].record = note.record;
+  serials_.step(std::move(passed));
+}
+
+std::int64_t CashCommands::amountOf(const NOTENUMBERLIST& notes) const {
+  return ::amountOf(units_.record().access()->noteTypes, notes);
 }
 
 CountBody CashCommands::countRequest(Byte mode) const {
@@ -133,12 +149,11 @@ int CashCommands::bookLevels(const NotePass& pass) {
   if (!device_.get().readsSerialNumbers) return 0;
   const auto& options = host_.options;
   const auto& modes = control_.initialInfo().tail.serialNumbers;
-  const Byte countMode = modes[0], overlapMode = modes[12];
-  const LevelOptions kept{
-      .p6Control = options.GetP6Control(),
-      .keepsNotesBySerialNumber =
-          options.GetSerialNumber() & kSerialNumbersOfCashIn &&
-          (countMode == 2 || (countMode == 1 && (overlapMode == 1 || options.GetRegister4SerialNumber() & 0x1)))};
+  const LevelOptions kept{.p6Control = options.GetP6Control(),
+                          .keepsNotesBySerialNumber =
+                              options.GetSerialNumber() & kSerialNumbersOfCashIn &&
+                              (modes.cashIn == 2 || (modes.cashIn == 1 && (modes.overlapCashIn == 1 ||
+                                                                           options.GetRegister4SerialNumber() & 0x1)))};
   std::int64_t room = options.GetMaxAcceptCount() - GetCashInNoteTotal(*units_.record().access());
   int first = 0;
   for (const auto& note : pass.notes) {
@@ -181,8 +196,14 @@ void CashCommands::bookEscrow(const NOTENUMBERLIST& escrow, int refused) {
 
 int CashCommands::store() {
   state_.items.clear();
+  const auto before = units_.table();
   const auto answer = runner_.run(commands::kStore, storeRequest());
-  if (answer.arrived) files_.addRejects(readNotes(answer.reply(), kStore).seen(), answer.reply().rejectStatistics());
+  if (answer.arrived) {
+    files_.addRejects(readNotes(answer.reply(), kStore).seen(), answer.reply().rejectStatistics());
+    const auto stored = notesGained(*units_.record().access(), before);
+    serials_.step(serials_.passedNotes(Passage::Store, answer, amountOf(stored)),
+                  {.textFiles = (host_.options.GetSaveSerialInfo4INIFile() & 0x1) != 0});
+  }
   return emptiedEscrow(answer.code, kStore);
 }
 
@@ -210,8 +231,11 @@ StoreBody CashCommands::storeRequest() {
 int CashCommands::rollBack(CountFor purpose) {
   const auto answer =
       runner_.run(commands::kRollBack, {.motion = runner_.motion(), .allLevels = purpose == CountFor::Signature});
-  if (answer.arrived && tracksRolledBackNotes())
-    files_.addRejects(readNotes(answer.reply(), kRollBack).seen(), answer.reply().rejectStatistics());
+  if (answer.arrived && tracksRolledBackNotes()) {
+    const auto pass = readNotes(answer.reply(), kRollBack);
+    files_.addRejects(pass.seen(), answer.reply().rejectStatistics());
+    if (purpose == CountFor::Deposit) serials_.step(serials_.passedNotes(Passage::RollBack, answer, pass.amount));
+  }
   return emptiedEscrow(answer.code, kRollBack);
 }
 

@@ -6,6 +6,7 @@
 #include "device-control/recycler/commands/system_info.h"
 #include "device-control/recycler/record/info_files.h"
 #include "device-control/recycler/rules/note_pass.h"
+#include "device-control/recycler/serials/serial_numbers.h"
 
 // Whose notes are counted: a customer's, or one whose signature is to be read and which then goes back.
 enum class CountFor { Deposit, Signature };
@@ -18,7 +19,7 @@ struct CountOutcome {
 
 class CashCommands {
  public:
-  CashCommands(const Context& context, const ControlCommands& control, const SystemInfo& system,
+  CashCommands(const Context& context, const ControlCommands& control, const SystemInfo& system, SerialNumbers& serials,
                const InfoFiles& files);
 
   int readyCashIn(Byte mode);
@@ -34,6 +35,8 @@ class CashCommands {
   int bookLevels(const NotePass& pass);
   bool isAbnormal(const Answer& answer);
   void bookEscrow(const NOTENUMBERLIST& escrow, int refused);
+  void recordCounted(const Answer& answer, const NotePass& pass, std::int64_t amount);
+  std::int64_t amountOf(const NOTENUMBERLIST& notes) const;
   StoreBody storeRequest();
   bool tracksRolledBackNotes() const;
   NotePass readNotes(const OperationReply& reply, std::string_view tag) const;
@@ -47,5 +50,6 @@ class CashCommands {
   Rotation& rotation_;
   const ControlCommands& control_;
   const SystemInfo& system_;
+  SerialNumbers& serials_;
   const InfoFiles& files_;
 };

@@ -1,6 +1,7 @@
 #include "device-control/recycler/commands/control_commands.h"
 
 #include "device-control/recycler/data/record_trace.h"
+#include "device-control/recycler/serials/serial_settings.h"
 #include "device-control/recycler/units/rule_options.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
@@ -42,6 +43,7 @@ InitialInfo settingsOf(const CQelVornProperty& options) {
   tail.sensorCount = static_cast<Byte>(options.GetSensorCount4CSM());
   tail.cassettesFromHost = !options.IsCreateCSTFromEP();
   tail.disablesRejectButton = options.IsDisableTERejectButton();
+  tail.serialNumbers = GetInitialSerialNumbers(options);
   tail.abnormalSerialPosition = options.GetStackPos4AbnormalSerialNo();
   tail.abnormalSerialOnRollBack = static_cast<Byte>(options.GetControlAbnormalSN4RollBack());
   tail.unreadSerial = static_cast<Byte>(options.GetControl4FailedReadSN());

@@ -48,8 +48,13 @@ void tracePicked(const OperationReply& reply, std::string_view tag) {
               reply.picked(3), reply.picked(4));
 }
 
-DispenseCommands::DispenseCommands(const Context& context, const InfoFiles& files)
-    : host_(context.host), runner_(context.runner), units_(context.units), rotation_(context.rotation), files_(files) {}
+DispenseCommands::DispenseCommands(const Context& context, SerialNumbers& serials, const InfoFiles& files)
+    : host_(context.host),
+      runner_(context.runner),
+      units_(context.units),
+      rotation_(context.rotation),
+      serials_(serials),
+      files_(files) {}
 
 int DispenseCommands::readyDispense() {
   const ReadyDispenseBody body{.motion = runner_.motion(),
@@ -82,8 +87,14 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
   const auto words = runner_.lastWords();
   outcome.fromCassettes = deliveredBy(order, answer);
   book(reply, answer.code != 0, outcome);
-  files_.addRejects(readNotes(reply, kTag).seen(), reply.rejectStatistics());
+  const auto pass = readNotes(reply, kTag);
+  files_.addRejects(pass.seen(), reply.rejectStatistics());
   report(order, reply, outcome.fromCassettes);
+  const int judged = answer.code == 0 && order.checksAmount ? judgeAmount(order, outcome.fromCassettes) : 0;
+  const bool fsnOnlyIfGood = host_.options.GetNotSaveFsnIfError() & 0x1;
+  const auto amount = answer.code == 0 ? static_cast<std::int64_t>(outcome.delivered.amount) : pass.amount;
+  serials_.step(serials_.passedNotes(Passage::Dispense, answer, amount),
+                {.fsn = !fsnOnlyIfGood || (answer.code == 0 && judged == 0)});
   if (answer.code != 0) {
     outcome.leftByError = words.notesLeftByError();
     return outcome;
@@ -91,7 +102,6 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
 
   rotate(order, reply);
   if (order.toEscrow) return outcome;  // rejected notes wait for the retract
-  const int judged = order.checksAmount ? judgeAmount(order, outcome.fromCassettes) : 0;
   if (judged == xfs::kHardwareError) {
     outcome.code = judged;
     return outcome;
@@ -100,6 +110,7 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
     TraceNormal("CMarsk::Dispense", "## Reject Note Event happened");
     outcome.code = dispenseReject();
     if (outcome.code != 0) {
+      if (fsnOnlyIfGood) serials_.withdrawFsnFile();
       TraceError(kTag, "# Fail to _DispenseReject=[%d]", outcome.code);
       return outcome;
     }

@@ -5,6 +5,7 @@
 #include "device-control/recycler/link/context.h"
 #include "device-control/recycler/record/info_files.h"
 #include "device-control/recycler/rules/note_pass.h"
+#include "device-control/recycler/serials/serial_numbers.h"
 
 struct DispenseOrder {
   NoteCounts notes{};         // for each physical unit; only cassettes give notes
@@ -28,7 +29,7 @@ void tracePicked(const OperationReply& reply, std::string_view tag);
 
 class DispenseCommands {
  public:
-  DispenseCommands(const Context& context, const InfoFiles& files);
+  DispenseCommands(const Context& context, SerialNumbers& serials, const InfoFiles& files);
 
   int readyDispense();
   DispenseOutcome dispense(const DispenseOrder& order);
@@ -55,5 +56,6 @@ class DispenseCommands {
   CommandRunner& runner_;
   CashUnits& units_;
   Rotation& rotation_;
+  SerialNumbers& serials_;
   const InfoFiles& files_;
 };

@@ -15,6 +15,10 @@ class Eeprom {
   int useCountryOfCassettes(bool read, Byte country);  // of those that aren't missing
   int UpdateEPRom(std::bitset<kCassettes> targets);    // each gets the letter of its place as its ID
 
+  // The serial numbers of the recycler and of its recycling unit, ten characters each. 0 or an XFS code.
+  int ReadEEPROM(std::string& recycler, std::string& recyclingUnit);
+  int WriteSerialNo(std::string_view serialNumber, bool ofRecycler);
+
  private:
   CommandRunner& runner_;
   CashUnits& units_;

@@ -8,18 +8,28 @@ namespace {
 
 constexpr std::string_view kFromSlot = "CMarsk::_RetractFromCSM", kRetract = "CMarsk::_Retract";
 
+std::int64_t genuineAmount(const NotePass& pass) {
+  std::int64_t amount = 0;
+  for (const auto& note : pass.notes)
+    if (note.record.level == kGenuine || note.record.level == NoteRecord::kUnfit) amount += note.value;
+  return amount;
+}
+
 }  // namespace
 
-RetractCommands::RetractCommands(const Context& context, ControlCommands& control, const InfoFiles& files)
+RetractCommands::RetractCommands(const Context& context, ControlCommands& control, SerialNumbers& serials,
+                                 const InfoFiles& files)
     : options_(context.host.options),
       runner_(context.runner),
       units_(context.units),
       state_(context.state),
       control_(control),
+      serials_(serials),
       files_(files) {}
 
 SlotOutcome RetractCommands::retractFromSlot(const SlotRetract& order) {
   if (state_.recordsSerials) state_.items.clear();
+  serials_.ResetSerialInfoFile(SerialReset::BeforeRetract);
   const RetractFromSlotBody body{.motion = runner_.motion(),
                                  .firstAttempt = order.firstAttempt,
                                  .forgeryControl = static_cast<Byte>(options_.GetForgeryControl4Retract())};
@@ -36,6 +46,7 @@ SlotOutcome RetractCommands::retractFromSlot(const SlotRetract& order) {
               block.level3());
   auto escrow = noteListOf(reply, block, units_.record().access()->noteTypes);
   escrow.add(0, block.unknown());
+  serials_.step(serials_.passedNotes(Passage::FromSlot, answer, genuineAmount(pass)), {.any = state_.recordsSerials});
   return {order.stopsAtUnknown && stopAtUnknown(pass) ? xfs::kHardwareError : answer.code, escrow};
 }
 
@@ -83,7 +94,11 @@ int RetractCommands::retract(std::uint32_t meant, bool toStacker, bool areRead) 
                          .level1Position = area == kAreaCassettes && !merged && options_.GetL1NotesPosIfRetract2RC(),
                          .forgeryControl = static_cast<Byte>(options_.GetForgeryControl4Retract())};
   const auto answer = runner_.run(row, body);
-  if (answer.arrived && expectsNotes(area)) noteLevels(readNotes(answer.reply(), kRetract), !areRead);
+  if (answer.arrived && expectsNotes(area)) {
+    const auto pass = readNotes(answer.reply(), kRetract);
+    noteLevels(pass, !areRead);
+    serials_.step(serials_.passedNotes(Passage::Retract, answer, genuineAmount(pass)));
+  }
   int code = answer.code;
   if (answer.response.errorCode == "BANG00") {
     const int initialised = control_.initialise(ControlCommands::InitialiseKind::Normal, false);

@@ -5,6 +5,7 @@
 #include "device-control/recycler/commands/control_commands.h"
 #include "device-control/recycler/record/info_files.h"
 #include "device-control/recycler/rules/note_pass.h"
+#include "device-control/recycler/serials/serial_numbers.h"
 
 struct SlotRetract {
   bool firstAttempt = true;
@@ -20,7 +21,7 @@ struct SlotOutcome {
 
 class RetractCommands {
  public:
-  RetractCommands(const Context& context, ControlCommands& control, const InfoFiles& files);
+  RetractCommands(const Context& context, ControlCommands& control, SerialNumbers& serials, const InfoFiles& files);
 
   SlotOutcome retractFromSlot(const SlotRetract& order);  // more may remain: ReplyWords::moreInSlot
   // `areRead`: the notes have just come from the slot, and count for no level a second time.
@@ -38,5 +39,6 @@ class RetractCommands {
   CashUnits& units_;
   OperationState& state_;
   ControlCommands& control_;
+  SerialNumbers& serials_;
   const InfoFiles& files_;
 };

@@ -1,6 +1,7 @@
 #include "device-control/recycler/commands/system_info.h"
 
 #include "device-control/recycler/data/record_trace.h"
+#include "device-control/recycler/serials/serial_settings.h"
 #include "device-control/recycler/units/cassette_ids.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
@@ -186,6 +187,9 @@ bool SystemInfo::learn(const SystemReply& system, bool signedCounts) {
   TraceAlways(kTag, "#Support TestCashToTe : %d ", system.testsToTransport);
   TraceAlways(kTag, "#Support CheckShutter4Count : %d ", system.checksShutterForCount);
   TraceAlways(kTag, "##bSupportSerialNumber:%d", system.readsSerialNumbers);
+  TraceAlways(kTag, "##bRegSerialNumber:%d", system.checksRegister);
+  TraceAlways(kTag, "##wTotalRegNoteNumber:%d", system.registeredSerials);
+  TraceAlways(kTag, "##wCRC:%d", system.registerChecksum);
   needsInitialise_ = system.needsInitialise;
   device_.set({.form = {system.codes, signedCounts},
                .mainVersion = system.mainVersion,
@@ -197,7 +201,10 @@ bool SystemInfo::learn(const SystemReply& system, bool signedCounts) {
                .lacksRejectUnit = system.lacksRejectUnit() && isVersionAtLeast(system.mainVersion, "011014"),
                .setsCountsByNoteId = system.setsCountsByNoteId,
                .testsToEscrow = system.testsToTransport,
-               .readsSerialNumbers = system.readsSerialNumbers});
+               .readsSerialNumbers = system.readsSerialNumbers,
+               .registeredSerials = system.registeredSerials,
+               .registerChecksum = system.registerChecksum,
+               .checkerBoard = system.checkerBoard});
   return true;
 }
 
@@ -281,6 +288,7 @@ void SystemInfo::followUnits(const SystemReply& system, Occasion occasion) {
   bool otherNotes = false;
   if (!types.empty()) {
     types.append(unknownNotes);
+    ResetUniqueRelease(types);
     keepConfigured(types, record->noteTypes);
     otherNotes = typesBefore != 0 && !sameNotes(record->noteTypes, types);
     record->noteTypes = types;

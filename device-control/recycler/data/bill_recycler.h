@@ -259,6 +259,7 @@ class IBillRecycler {
   virtual bool SetCashInLimit(int type, const Currency& currency, std::uint32_t value) = 0;
   virtual void BeginCommand(int command) = 0;
 
+  // Both searches give no XFS code: 1 when rows were found, else 0. They never wait for an operation.
   virtual int GetCashinfoTransinfo(const CashInfoTransQuery& query, std::vector<CashInfoRow>& rows) = 0;
   virtual int GetCashinfoSn(const CashInfoSnQuery& query, std::vector<CashInfoRow>& rows) = 0;
   virtual int SetTransInfo(const TransactionInfo& information) = 0;
@@ -275,6 +276,7 @@ class IBillRecycler {
   virtual bool IsSupportCheckShutter4Count() = 0;
 
   virtual ShutterState GetShutterStatus(Shutter shutter) = 0;  // closed, open, or unknown: a sensor failed
+  // Empties SNRInfo.ini: kind 0 before any operation, 1 before a retract, 2 before a store.
   virtual void ResetSerialInfoFile(int kind) = 0;
   virtual void SetFullInitialize() = 0;
   virtual bool HasUnitTables() = 0;  // false: the device hasn't told its units yet, the record holds old ones

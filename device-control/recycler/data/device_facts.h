@@ -23,6 +23,8 @@ class DeviceFacts {
     bool lacksRejectUnit = false;  // by its switches
     bool setsCountsByNoteId = false, testsToEscrow = false;
     bool readsSerialNumbers = false;
+    int registeredSerials = 0, registerChecksum = 0;  // of the list that it watches for
+    std::string checkerBoard{};
   };
 
   Facts get() const;

@@ -37,6 +37,19 @@ struct InitialInfo {
   // What each cassette and the reject unit may take.
   std::array<std::vector<NoteCode>, 6> accepted;
 
+  // Whether serial numbers are read, and what becomes of a note whose number comes twice. 0 is off; the device gives 1
+  // and 2 their meaning.
+  struct SerialModes {
+    Byte cashIn{};
+    Bytes<2> unused833{};
+    Byte dispense{}, retract{};
+    Bytes<3> unused837{};
+    Byte checksRegister{};
+    Bytes<3> unused841{};
+    Byte overlapCashIn{}, overlapEnd{}, overlapRollBack{}, overlapDispense{}, overlapFromSlot{}, overlapRetract{};
+    Bytes<2> unused850{};
+  };
+
   // Behind the note lists.
   struct Tail {
     Bytes<kCassettes> modes;  // 0 off, 1 deposit, 2 dispense, 3 both
@@ -59,7 +72,7 @@ struct InitialInfo {
     Byte cassettesFromHost;
     Byte disablesRejectButton;
     Byte unused831;
-    Bytes<20> serialNumbers;
+    SerialModes serialNumbers;
     U16 abnormalSerialPosition;
     Byte abnormalSerialOnRollBack;
     Byte unreadSerial;

@@ -28,6 +28,7 @@ struct SensorRecord : Bytes<32> {
 
 struct NoteRecord {  // one for each note that the bill checker has seen
   enum Reason : Byte { kGood = 0, kRefused = 1, kIsCounterfeit = 2, kIsSuspect = 3, kBySerialNumber = 4 };
+  static constexpr Byte kUnfit = 8;  // a level: genuine, but too worn to be paid out
   Byte reason() const { return information[0]; }
 
   NoteCode code;  // first byte 0: no note

@@ -115,4 +115,7 @@ SystemReply::SystemReply(std::span<const Byte> answer) {
   if (!isVersionAtLeast(mainVersion, "010301")) return;
   tail.take(14);  // the bill checker's boot and algorithm version
   readsSerialNumbers = tail.byte() != 0;
+  checksRegister = tail.byte();
+  tail.read(registeredSerials);
+  tail.read(registerChecksum);
 }

@@ -47,4 +47,6 @@ struct SystemReply {
   SensorRecord sensors;
   std::vector<NoteDatabase> databases;
   bool readsSerialNumbers = false;
+  Byte checksRegister = 0;
+  U16 registeredSerials, registerChecksum;
 };

@@ -152,6 +152,13 @@ struct EepromBody {
   static constexpr Byte kCountry = 0x01, kSerialNumber = 0x02;  // fields
 };
 
+// Serial numbers.
+
+struct RegisterBody {  // the entries follow as a list, then their sum and 8 zeros
+  Byte mode{};
+  U16 count{};
+};
+
 // Cash-in.
 
 struct ReadyCashInBody {

@@ -40,7 +40,9 @@ Answer CommandRunner::send(const CommandRow& row, std::span<const Byte> data, bo
   command.timeout = static_cast<std::int32_t>(host_.options.GetTimeout(row.timeout));
   command.data = data;
 
+  for (auto* watcher : watchers_) watcher->before(row);
   Answer answer;
+  answer.sent = LocalTime::now();
   answer.replyAt = row.reply;
   answer.form = device_.form();
   int returned = link_.ExecuteCommand(CQelDevCommWrapper::kMainUnit, command, answer.response, plainSystemInfo);
@@ -58,6 +60,7 @@ Answer CommandRunner::send(const CommandRow& row, std::span<const Byte> data, bo
     }
   }
   if (!answer.arrived || answer.response.result == kResultDeviceError) answer.code = fail(row, answer, returned);
+  for (auto* watcher : watchers_) watcher->after(row, answer);
   return answer;
 }
 

@@ -4,17 +4,21 @@
 
 #include <atomic>
 #include <mutex>
+#include <vector>
 
 #include "device-control/recycler/data/bill_recycler.h"
 #include "device-control/recycler/data/host.h"
 #include "device-control/recycler/link/command_table.h"
+#include "device-control/recycler/link/command_watcher.h"
 #include "device-control/recycler/link/device_link.h"
 #include "device-control/recycler/units/cash_units.h"
 #include "device-control/recycler/units/logical_utc.h"
+#include "platform/local_time.h"
 
 struct Answer {
   int code = 0;          // 0 or an XFS code
   bool arrived = false;  // the device has answered, if with an error, and `reply` is whole
+  LocalTime sent;
   DEV_RESP response;
   std::size_t replyAt = 0;
   ReplyForm form;
@@ -47,7 +51,10 @@ class CommandRunner {
  public:
   CommandRunner(Host& host, CQelDevCommWrapper& link, const DeviceFacts& device, CashUnits& units);
 
-  // `list` goes behind the body.
+  // Before the first command. Watchers are told in this order, and must stay until the last one.
+  void watch(CommandWatcher& watcher) { watchers_.push_back(&watcher); }
+
+  // `list` goes behind the body. A row without marks and without an operation reply may be run by any thread.
   template <class Body>
   Answer run(const RowOf<Body>& row, const Body& body, std::span<const Byte> list = {}) {
     return send(row, commandData(row.mi, bytesOf(body), list), false);
@@ -81,6 +88,7 @@ class CommandRunner {
   const DeviceFacts& device_;
   CashUnits& units_;
   LogicalUtc utc_{host_};
+  std::vector<CommandWatcher*> watchers_;
 
   std::atomic<std::uint8_t> statusFlags_ = 0;
   std::atomic<bool> linkLost_ = false;

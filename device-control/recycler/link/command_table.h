@@ -31,7 +31,8 @@ struct CommandRow {
   std::size_t reply = 0;  // where the operation reply begins in the answer; 0: it has none
   CountKind kind = CountKind::None;
   Booking booking = Booking::Never;
-  Movement movement{};  // set by the sender, in its copy of the row
+  bool movesNotes = false;  // so the device forgets the notes of the command before
+  Movement movement{};      // set by the sender, in its copy of the row
 };
 
 // A row with the record that is its body. One whose size isn't the record's doesn't compile.
@@ -44,6 +45,8 @@ struct RowOf : CommandRow {
 
 namespace commands {
 
+constexpr bool kMovesNotes = true;
+
 inline constexpr RowOf<SystemInfoBody> kSystemInfo({'V', 16, "GetSysInfo", "_GetSysInfo", kAllMarks});
 inline constexpr RowOf<GetInitialInfoBody> kGetInitialInfo({'R', 9, "GetInitialInfo", "_GetInitialInfo", kLinkLost});
 inline constexpr RowOf<SetInitialInfoBody> kSetInitialInfo({'W', 1, "SetInitialInfo", "_SetInitialInfo", kAllMarks});
@@ -52,7 +55,7 @@ inline constexpr RowOf<OperationLogBody> kOperationLog({'M', 12, "GetOpLog", "_G
 inline constexpr RowOf<UnitTestBody> kUnitTest({'Z', 14, "UnitTest", "_UnitTest", 0});
 
 inline constexpr RowOf<InitialiseBody> kInitialise({'I', 26, "Initialize", "_Initialize", kAllMarks, 268,
-                                                    CountKind::Ready, Booking::Always});
+                                                    CountKind::Ready, Booking::Always, kMovesNotes});
 inline constexpr RowOf<ReadyBody> kReady({'9', 11, "Ready", "_Ready", kAllMarks, 284, CountKind::Ready,
                                           Booking::Always});
 inline constexpr RowOf<EmptyBody> kStopReady({'0', 8, "StopReady", "_StopReady", kAllMarks | kQuietLink, 12});
@@ -66,34 +69,39 @@ inline constexpr RowOf<SetByNoteIdBody> kSetByNoteId({'t', 5, "SetCashUnitInfoby
                                                       kLinkLost});
 inline constexpr RowOf<EmptyBody> kGetCounts({'N', 8, "GetCashUnitInfo", "_GetCashUnitCount", kLinkLost});
 inline constexpr RowOf<EepromBody> kEeprom({'U', 360, "EPROM", "_EEPROM", 0});
+inline constexpr RowOf<EmptyBody> kSerialNumbers({'G', 8, "GetNoteSerialNumber", "_GetNoteSerialNumber", 0});
+inline constexpr RowOf<RegisterBody> kRegisterSerials({'H', 3, "RegisterSerialNumber", "_RegisterSerialNumber", 0});
 
 inline constexpr RowOf<DispenseBody> kTakeUp({'7', 142, "Takeup", "_Takeup", kAllMarks, 12, CountKind::Dispense,
-                                              Booking::Always});
+                                              Booking::Always, kMovesNotes});
 inline constexpr RowOf<AccountBody> kAccountDispense({'X', 148, "Account", "_Account", kAllMarks, 12, CountKind::None,
-                                                      Booking::Always});
+                                                      Booking::Always, kMovesNotes});
 inline constexpr RowOf<AccountBody> kAccountStore({'Y', 148, "Account", "_Account", kAllMarks, 12, CountKind::None,
-                                                   Booking::Always});
+                                                   Booking::Always, kMovesNotes});
 // Booked by its sender, as a dispense is.
-inline constexpr RowOf<AccountBody> kTestCash({'X', 148, "Account", "_TestCash", kAllMarks, 12, CountKind::Dispense});
+inline constexpr RowOf<AccountBody> kTestCash({'X', 148, "Account", "_TestCash", kAllMarks, 12, CountKind::Dispense,
+                                               Booking::Never, kMovesNotes});
 
 inline constexpr RowOf<ReadyCashInBody> kReadyCashIn({'1', 11, "ReadyCashIn", "_ReadyCashIn", kAllMarks, 12});
-inline constexpr RowOf<CountBody> kCount({'2', 455, "Count", "CashIn", kAllMarks, 20});
-inline constexpr RowOf<StoreBody> kStore({'3', 498, "Store", "_Store", kAllMarks, 12, CountKind::Store,
-                                          Booking::Always});
+inline constexpr RowOf<CountBody> kCount({'2', 455, "Count", "CashIn", kAllMarks, 20, CountKind::None, Booking::Never,
+                                          kMovesNotes});
+inline constexpr RowOf<StoreBody> kStore({'3', 498, "Store", "_Store", kAllMarks, 12, CountKind::Store, Booking::Always,
+                                          kMovesNotes});
 inline constexpr RowOf<RollBackBody> kRollBack({'4', 11, "Rollback", "_Rollback", kAllMarks, 12, CountKind::None,
-                                                Booking::Always});
+                                                Booking::Always, kMovesNotes});
 
 inline constexpr RowOf<ReadyDispenseBody> kReadyDispense({'6', 12, "ReadyDispense", "_ReadyDispense",
                                                           kAllMarks | kQuietLink, 12});
 // Booked by its sender, in one commit with the presented cash.
-inline constexpr RowOf<DispenseBody> kDispense({'7', 142, "Dispense", "Dispense", kAllMarks, 12, CountKind::Dispense});
+inline constexpr RowOf<DispenseBody> kDispense({'7', 142, "Dispense", "Dispense", kAllMarks, 12, CountKind::Dispense,
+                                                Booking::Never, kMovesNotes});
 inline constexpr RowOf<DispenseRejectBody> kDispenseReject({'K', 14, "Reject", "_DispenseReject", kAllMarks, 12,
-                                                            CountKind::Retract, Booking::Always});
+                                                            CountKind::Retract, Booking::Always, kMovesNotes});
 inline constexpr RowOf<PresentBody> kPresent({'8', 10, "Present", "_Present", kAllMarks, 12});
 inline constexpr RowOf<RetractFromSlotBody> kRetractFromSlot({'A', 11, "Retract", "_RetractFromCSM", kAllMarks, 12,
-                                                              CountKind::None, Booking::OnError});
+                                                              CountKind::None, Booking::OnError, kMovesNotes});
 inline constexpr RowOf<RetractBody> kRetract({'B', 17, "Retract", "_Retract", kAllMarks, 12, CountKind::Retract,
-                                              Booking::Always});
+                                              Booking::Always, kMovesNotes});
 
 }  // namespace commands
 

@@ -8,7 +8,7 @@
 #include "device-control/support/xfs_codes.h"
 
 Depositor::Depositor(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, CashCommands& commands,
-                     Recovery& recovery, UnitChecks& checks)
+                     Recovery& recovery, UnitChecks& checks, SerialNumbers& serials)
     : host_(context.host),
       units_(context.units),
       state_(context.state),
@@ -16,7 +16,8 @@ Depositor::Depositor(const Context& context, CQelDevCommWrapper& link, ControlCo
       control_(control),
       commands_(commands),
       recovery_(recovery),
-      checks_(checks) {}
+      checks_(checks),
+      serials_(serials) {}
 
 int Depositor::CashInStart(bool useRecycleUnits) {
   state_.recovery &= ~(OperationState::kPathCleared | OperationState::kConfigured | OperationState::kUnitsMatch);
@@ -58,6 +59,7 @@ int Depositor::CashIn(NOTENUMBERLIST& newNotes, bool closeRequired) {
   cashIn.awaitsRecovery = false;
   state_.levels.beginOperation();
   state_.items.clear();
+  serials_.ResetSerialInfoFile(SerialReset::Always);
   if (cashIn.counted) cashIn.readyMode = kFurtherCount;
   if (closeRequired) return 0;
 
@@ -76,6 +78,7 @@ int Depositor::CashInEnd() {
   constexpr std::string_view kTag = "CMarsk::CashInEnd";
   constexpr std::uint32_t kReadyByTicker = 0x1;  // of dwThread4Ready
   state_.cashInOpen = state_.cashIn.counted = false;
+  serials_.ResetSerialInfoFile(SerialReset::BeforeStore);
   int result = TraceFailure(kTag, "Fail to _Store with return=%d",
                             state_.cashIn.limit.isOneNote()
                                 ? recovery_.Retract({.area = kToEscrow}, RecoveryOptions::of(host_.options))
@@ -110,6 +113,7 @@ int Depositor::ExecuteAutoRecovery4CashIn() {
 }
 
 bool Depositor::SetCashInStatus(CashInState status, int command) {
+  serials_.SetContinuation(status == kCashInActive);
   const auto record = units_.record().access();
   const int before = record->cashIn.status;
   const bool begins = status == kCashInActive && before != kCashInActive;

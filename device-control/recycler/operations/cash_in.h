@@ -11,7 +11,7 @@
 class Depositor {
  public:
   Depositor(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, CashCommands& commands,
-            Recovery& recovery, UnitChecks& checks);
+            Recovery& recovery, UnitChecks& checks, SerialNumbers& serials);
 
   int CashInStart(bool useRecycleUnits);
   // `newNotes`: what the escrow has gained, also when the count fails. With `closeRequired` nothing is counted.
@@ -36,4 +36,5 @@ class Depositor {
   CashCommands& commands_;
   Recovery& recovery_;
   UnitChecks& checks_;
+  SerialNumbers& serials_;
 };

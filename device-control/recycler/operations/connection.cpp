@@ -6,8 +6,14 @@
 #include "device-control/support/xfs_codes.h"
 
 Connection::Connection(const Context& context, CQelDevCommWrapper& link, SystemInfo& system, FittedShutter& outer,
-                       Ticker& ticker)
-    : host_(context.host), units_(context.units), link_(link), system_(system), outer_(outer), ticker_(ticker) {}
+                       Ticker& ticker, SerialNumbers& serials)
+    : host_(context.host),
+      units_(context.units),
+      link_(link),
+      system_(system),
+      outer_(outer),
+      ticker_(ticker),
+      serials_(serials) {}
 
 int Connection::connect() {
   const auto loaded = units_.load();
@@ -21,6 +27,7 @@ int Connection::connect() {
   outer_.connect();
   constexpr std::chrono::milliseconds kShutterPoll(3000);
   if (hasResettingShutter()) ticker_.every(kShutterPoll, [this] { outer_->sensors(); });
+  serials_.removeOldData();
   return 0;
 }
 
@@ -31,6 +38,7 @@ int Connection::disconnect() {
     TraceError(kTag, "Kill OutterShutterSensorThread");
   if (hasResettingShutter() && !std::exchange(resetDisabled_, true)) outer_->reset(false);
   outer_.disconnect();
+  serials_.finishJobs();
   link_.DisconnectDevice();
   return 0;
 }

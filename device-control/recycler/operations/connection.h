@@ -4,11 +4,12 @@
 #include "device-control/recycler/commands/outer_shutter.h"
 #include "device-control/recycler/commands/system_info.h"
 #include "device-control/recycler/operations/ticker.h"
+#include "device-control/recycler/serials/serial_numbers.h"
 
 class Connection {
  public:
-  Connection(const Context& context, CQelDevCommWrapper& link, SystemInfo& system, FittedShutter& outer,
-             Ticker& ticker);
+  Connection(const Context& context, CQelDevCommWrapper& link, SystemInfo& system, FittedShutter& outer, Ticker& ticker,
+             SerialNumbers& serials);
 
   int connect();     // fails only without its record
   int disconnect();  // the ticker ends first
@@ -22,5 +23,6 @@ class Connection {
   SystemInfo& system_;
   FittedShutter& outer_;
   Ticker& ticker_;
+  SerialNumbers& serials_;
   bool resetDisabled_ = false;
 };

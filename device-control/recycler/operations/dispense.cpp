@@ -10,7 +10,7 @@ constexpr std::string_view kTag = "CMarsk::Dispense";
 }  // namespace
 
 Dispenser::Dispenser(const Context& context, ControlCommands& control, DispenseCommands& commands, Recovery& recovery,
-                     Shutters& shutters, UnitChecks& checks)
+                     Shutters& shutters, UnitChecks& checks, SerialNumbers& serials)
     : options_(context.host.options),
       units_(context.units),
       rotation_(context.rotation),
@@ -20,6 +20,7 @@ Dispenser::Dispenser(const Context& context, ControlCommands& control, DispenseC
       recovery_(recovery),
       shutters_(shutters),
       checks_(checks),
+      serials_(serials),
       state_(context.state) {}
 
 std::optional<DispensePlan> Dispenser::plan(const NoteCounts& requested) const {
@@ -38,6 +39,7 @@ int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivere
   state_.dispensing = true;
   state_.lastFailures = 0;
   state_.items.clear();
+  serials_.ResetSerialInfoFile(SerialReset::Always);
   state_.recovery &= ~OperationState::kPathCleared;
   const auto planned = plan(requested);
   if (!planned) {

@@ -10,7 +10,7 @@
 class Dispenser {
  public:
   Dispenser(const Context& context, ControlCommands& control, DispenseCommands& commands, Recovery& recovery,
-            Shutters& shutters, UnitChecks& checks);
+            Shutters& shutters, UnitChecks& checks, SerialNumbers& serials);
 
   int Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered);
   int Present();
@@ -32,5 +32,6 @@ class Dispenser {
   Recovery& recovery_;
   Shutters& shutters_;
   UnitChecks& checks_;
+  SerialNumbers& serials_;
   OperationState& state_;
 };

@@ -1,5 +1,6 @@
 #include "device-control/recycler/operations/initialise.h"
 
+#include "device-control/recycler/serials/register_list.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
@@ -11,7 +12,8 @@ constexpr std::string_view kTag = "CMarsk::Initialize";
 
 Initialiser::Initialiser(const Context& context, ControlCommands& control, FittedShutter& outer, SystemInfo& system,
                          UnitChecks& checks, DeviceStatus& status)
-    : host_(context.host),
+    : context_(context),
+      host_(context.host),
       device_(context.facts),
       runner_(context.runner),
       control_(control),
@@ -137,5 +139,6 @@ int Initialiser::sendConfiguration() {
   control_.getInitialInfo();
   const int configured = control_.setInitialInfo(info);
   const int reset = system_.takeResetRequest() ? unitCommands_.resetUnits(0xFFFF, 0xFF) : 0;
+  TraceFailure(kTag, "Fail to CheckSerialNumbers with return=%d", CheckSerialNumbers(context_));
   return configured != 0 ? configured : reset;
 }

@@ -24,6 +24,7 @@ class Initialiser {
   int initialiseDevice(bool toStacker);
   int recoverBeforeConfiguration(bool toStacker);
 
+  const Context& context_;
   Host& host_;
   const DeviceFacts& device_;
   CommandRunner& runner_;

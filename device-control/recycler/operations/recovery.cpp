@@ -31,7 +31,8 @@ RecoveryOptions RecoveryOptions::of(const CQelVornProperty& options) {
           .stopsAtUnknown = options.GetDeviceStopIfUnknownDetected4RT() == 1};
 }
 
-Recovery::Recovery(const Context& context, ControlCommands& control, RetractCommands& commands, UnitChecks& checks)
+Recovery::Recovery(const Context& context, ControlCommands& control, RetractCommands& commands, UnitChecks& checks,
+                   SerialNumbers& serials)
     : context_(context),
       options_(context.host.options),
       runner_(context.runner),
@@ -39,7 +40,8 @@ Recovery::Recovery(const Context& context, ControlCommands& control, RetractComm
       state_(context.state),
       control_(control),
       commands_(commands),
-      checks_(checks) {}
+      checks_(checks),
+      serials_(serials) {}
 
 int Recovery::Reject(const RecoveryOptions& options) {
   state_.lastDispensed = {};
@@ -47,8 +49,14 @@ int Recovery::Reject(const RecoveryOptions& options) {
   if (state_.recordsSerials) state_.dispensing = false;
   state_.levels.beginOperation();
   RetractedDeposit::abandon(context_);
-  const auto plan = planReject(retractOptions());
+  const auto before = units_.table();
+  const int result = rejectNotes(options);
+  serials_.ReportRejectedNoteValues(before);
+  return result;
+}
 
+int Recovery::rejectNotes(const RecoveryOptions& options) {
+  const auto plan = planReject(retractOptions());
   if (runner_.statusFlags() != 0)
     if (const int result = TraceFailure(kReject, "Failed to _Initialize with return=[%d]",
                                         control_.initialise(options.readsNotes ? Kind::Full : Kind::Normal, true)))
@@ -66,7 +74,9 @@ int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& opti
   state_.lastDispensed = {};
   if (state_.recordsSerials) state_.dispensing = state_.cashInOpen = false;
   if (state_.recordsSerials) state_.items.clear();
+  serials_.ResetSerialInfoFile(SerialReset::BeforeRetract);
   state_.cashIn.counted = false;
+  const auto before = units_.table();
   RetractPlan plan;
   int result = options_.IsUseRecycleUnitWhenCashIn() ? checks_.SetCashInInhibit(false) : 0;
   if (result == 0) result = planFor(request.area, plan);
@@ -78,6 +88,7 @@ int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& opti
     result = takeBack(request.area, plan, options, wasCleared);
     deposit.end(result, seenInEscrow_);
   }
+  serials_.ReportRejectedNoteValues(before);
   // Notes may have stopped anywhere: the next retract or reset begins with an initialise.
   if (result != 0) state_.recovery &= ~OperationState::kPathCleared;
   return result;

@@ -21,13 +21,14 @@ struct RecoveryOptions {
 
 class Recovery {
  public:
-  Recovery(const Context& context, ControlCommands& control, RetractCommands& commands, UnitChecks& checks);
+  Recovery(const Context& context, ControlCommands& control, RetractCommands& commands, UnitChecks& checks,
+           SerialNumbers& serials);
 
   int Reject(const RecoveryOptions& options);
   // `wasCleared`: a reset calls, and had found the path cleared when it began.
   int Retract(const RetractRequest& request, const RecoveryOptions& options, bool wasCleared = false);
 
-  // By an operation that has failed, for its own notes: its transaction goes on, and they leave no serial numbers.
+  // By an operation that has failed, for its own notes: its transaction goes on, and they leave no records.
   int rejectAfterFailure(const RecoveryOptions& options);
   int retractAfterFailure(std::uint16_t code, const RecoveryOptions& options);
 
@@ -35,6 +36,7 @@ class Recovery {
 
  private:
   RetractOptions retractOptions() const;
+  int rejectNotes(const RecoveryOptions& options);
   int planFor(std::uint16_t code, RetractPlan& plan);
   int takeBack(std::uint16_t code, const RetractPlan& plan, const RecoveryOptions& options, bool wasCleared);
   int clearPath(const RetractPlan& plan, const RecoveryOptions& options, bool& initialised);
@@ -54,5 +56,6 @@ class Recovery {
   ControlCommands& control_;
   RetractCommands& commands_;
   UnitChecks& checks_;
+  SerialNumbers& serials_;
   std::optional<NOTENUMBERLIST> seenInEscrow_;  // by the last retract from the slot
 };

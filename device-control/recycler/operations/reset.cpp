@@ -12,7 +12,7 @@ constexpr std::string_view kTag = "CMarsk::Reset";
 }  // namespace
 
 Resetter::Resetter(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, Initialiser& initialiser,
-                   Recovery& recovery, Shutters& shutters, UnitChecks& checks)
+                   Recovery& recovery, Shutters& shutters, UnitChecks& checks, SerialNumbers& serials)
     : host_(context.host),
       runner_(context.runner),
       units_(context.units),
@@ -22,13 +22,15 @@ Resetter::Resetter(const Context& context, CQelDevCommWrapper& link, ControlComm
       initialiser_(initialiser),
       recovery_(recovery),
       shutters_(shutters),
-      checks_(checks) {}
+      checks_(checks),
+      serials_(serials) {}
 
 int Resetter::Reset(std::uint8_t mode, bool retracts, const RetractRequest& request) {
   const auto options = recoveryOptions(mode, request.area);
   state_.dispensePrepared = false;
   state_.levels.setP6Event(false);
   state_.dispensing = state_.cashInOpen = false;
+  serials_.ResetSerialInfoFile(SerialReset::Always);
   const bool wasCleared = state_.recovery.fetch_and(~(OperationState::kConfigured | OperationState::kUnitsMatch)) &
                           OperationState::kPathCleared;
   if (const int result = wasCleared ? shutters_.closeForReset() : initialise(retracts, request.area, options))

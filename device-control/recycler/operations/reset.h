@@ -9,7 +9,7 @@
 class Resetter {
  public:
   Resetter(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, Initialiser& initialiser,
-           Recovery& recovery, Shutters& shutters, UnitChecks& checks);
+           Recovery& recovery, Shutters& shutters, UnitChecks& checks, SerialNumbers& serials);
 
   // `retracts`: the notes go where the request says, else into the slot.
   int Reset(std::uint8_t mode, bool retracts, const RetractRequest& request);
@@ -34,4 +34,5 @@ class Resetter {
   Recovery& recovery_;
   Shutters& shutters_;
   UnitChecks& checks_;
+  SerialNumbers& serials_;
 };

@@ -137,16 +137,20 @@ NoteLevel levelOfRetracted(const NoteRecord& note) {
   return note.reason() == NoteRecord::kIsSuspect ? kSuspect : kGenuine;
 }
 
-void UpdateCashInNotesFromUnits(OPERATIONINFO& record, const PhysicalUnits& before, const NOTENUMBERLIST& doubted,
-                                const RetractedOptions& options) {
-  // Each note once: a mirror shows the notes of its cassette, and outside P6 mode the retract unit's list names those
-  // of the forgery unit.
+// A mirror shows the notes of its cassette, and outside P6 mode the retract unit's list names those of the forgery
+// unit.
+NOTENUMBERLIST notesGained(const OPERATIONINFO& record, const PhysicalUnits& before, bool withForgeryUnit) {
   const UnitRoles roles(record);
   std::vector<std::size_t> shown{0, 1, 2, 3, 4, kRetractUnit};
   if (!roles.mirrored()) shown.push_back(kRejectUnit);
-  if (roles.p6() && options.showsDoubted) shown.push_back(kForgeryUnit);
-  auto notes = gainOf(shown, before, record.physicalUnits);
-  if (roles.p6() && !options.showsDoubted)  // those in the forgery unit are left out already
+  if (roles.p6() && withForgeryUnit) shown.push_back(kForgeryUnit);
+  return gainOf(shown, before, record.physicalUnits);
+}
+
+void UpdateCashInNotesFromUnits(OPERATIONINFO& record, const PhysicalUnits& before, const NOTENUMBERLIST& doubted,
+                                const RetractedOptions& options) {
+  auto notes = notesGained(record, before, options.showsDoubted);
+  if (UnitRoles(record).p6() && !options.showsDoubted)  // those in the forgery unit are left out already
     notes = notesLess(notes, notesLess(doubted, gainOf({kForgeryUnit}, before, record.physicalUnits)));
 
   auto& status = record.cashIn;

@@ -52,7 +52,10 @@ struct LevelOptions {
 std::optional<NoteLevel> levelOfCounted(const NoteRecord& note, const LevelOptions& options);  // nothing: not kept
 NoteLevel levelOfRetracted(const NoteRecord& note);
 
-// After a retract.
+// After a store or a retract.
+
+// What the units have gained since `before`, each note once. Only in P6 mode the forgery unit can be left out.
+NOTENUMBERLIST notesGained(const OPERATIONINFO& record, const PhysicalUnits& before, bool withForgeryUnit = true);
 
 struct RetractedOptions {
   bool showsDoubted = false;       // dwCashInStatusWithP6

@@ -40,6 +40,17 @@ Currency currencyOfNation(const NoteTypes& types, int nation) {
   return type ? type->currency : Currency();
 }
 
+int GetNoteReleaseByCode(const NoteTypes& types, const NoteCode& code) {
+  const auto* type = firstWith(types, [&](const auto& each) { return each.device.code == code; });
+  return type ? static_cast<int>(type->usRelease) : 0;
+}
+
+std::int64_t amountOf(const NoteTypes& types, const NOTENUMBERLIST& notes) {
+  std::int64_t amount = 0;
+  for (const auto& note : notes) amount += note.ulCount * noteValueOf(types, note.usNoteID);
+  return amount;
+}
+
 bool IsConfiguredValue(const NoteTypes& types, std::int64_t value) {
   return std::any_of(types.begin(), types.end(), [&](const auto& type) { return type.ulValues == value; });
 }

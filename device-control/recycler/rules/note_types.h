@@ -6,11 +6,13 @@
 
 #include "device-control/recycler/data/records.h"
 
-int noteIdOf(const NoteTypes& types, const NoteCode& code);     // 0: unknown
-NoteCode noteCodeOf(const NoteTypes& types, int noteId);        // zeros: unknown
-std::int64_t noteValueOf(const NoteTypes& types, int noteId);   // 0: unknown
-int firstNation(const NoteTypes& types);                        // nation code of the first type
-Currency currencyOfNation(const NoteTypes& types, int nation);  // blank: none
+int noteIdOf(const NoteTypes& types, const NoteCode& code);              // 0: unknown
+NoteCode noteCodeOf(const NoteTypes& types, int noteId);                 // zeros: unknown
+std::int64_t noteValueOf(const NoteTypes& types, int noteId);            // 0: unknown
+int firstNation(const NoteTypes& types);                                 // nation code of the first type
+Currency currencyOfNation(const NoteTypes& types, int nation);           // blank: none
+int GetNoteReleaseByCode(const NoteTypes& types, const NoteCode& code);  // 0: unknown
+std::int64_t amountOf(const NoteTypes& types, const NOTENUMBERLIST& notes);
 
 // Some type has this value. The last row counts here: it has the 0 of units for all notes.
 bool IsConfiguredValue(const NoteTypes& types, std::int64_t value);

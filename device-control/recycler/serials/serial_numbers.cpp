@@ -1,0 +1,138 @@
+#include "device-control/recycler/serials/serial_numbers.h"
+
+#include "device-control/recycler/rules/cash_in_rules.h"
+#include "device-control/recycler/rules/note_types.h"
+#include "device-control/recycler/serials/list_files.h"
+#include "device-control/recycler/serials/rejected_values.h"
+#include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
+
+namespace {
+
+constexpr std::string_view kTag = "CMarsk::_GetNoteSerialNumber";
+constexpr std::uint32_t kPicturesAfterError = 0x1, kListByWorker = 0x200;  // bits of dwNoteSerialImage
+
+}  // namespace
+
+SerialNumbers::SerialNumbers(const Context& context)
+    : host_(context.host),
+      device_(context.facts),
+      units_(context.units),
+      runner_(context.runner),
+      checkerFitted_(host_.options.GetSysConfigValue("BillChecker", 1) != 0),
+      records_(host_, device_, context.state),
+      rows_(host_.options) {
+  runner_.watch(*this);
+}
+
+void SerialNumbers::removeOldData() {
+  rows_.removeOld();
+  if (host_.options.IsSaveFsnFile()) records_.fsn().DeleteFsnData(host_.options.GetFSNDaysToLeft());
+}
+
+void SerialNumbers::before(const CommandRow& row) {
+  if (row.movesNotes) finishJobs();
+}
+
+void SerialNumbers::finishJobs() {
+  if (worker_.waitForJobs(patience())) return;
+  TraceError("CMarsk::SerialListThread", "Serial numbers are still being read after %d ms: the rest is given up",
+             patience().count());
+  worker_.stopJobs(kNoLimit);  // an exchange ends by its own time-out
+}
+
+std::chrono::milliseconds SerialNumbers::patience() const {
+  return std::chrono::milliseconds(host_.options.GetTimeout4SerialImage());
+}
+
+PassedNotes SerialNumbers::passedNotes(Passage passage, const Answer& answer, std::int64_t amount) const {
+  const auto reply = answer.reply();
+  PassedNotes passed{.passage = passage,
+                     .time = answer.sent,
+                     .command = static_cast<int>(host_.options.GetCurrentCommand()),
+                     .deviceError = answer.response.result == kResultDeviceError,
+                     .action = reply.action(),
+                     .amount = amount};
+  const auto types = noteTypes();
+  for (std::size_t i = 0; i < OperationReply::kNotes; ++i) {
+    const auto record = reply.note(i);
+    if (record.code == NoteCode()) continue;
+    passed.notes.resize(i);  // behind a gap each note still has its place
+    passed.notes.push_back({record, noteIdOf(types, record.code)});
+  }
+  return passed;
+}
+
+void SerialNumbers::step(PassedNotes passed, const RecordWishes& wishes) try {
+  const auto& row = rowOf(passed.passage);
+  records_.keepFsnFile();
+  if (!device_.get().readsSerialNumbers || !(host_.options.GetSerialNumber() & row.listBits)) return;
+  if (passed.passage == Passage::FromSlot && !checkerFitted_) return;
+  auto numbers = askForNumbers(passed);
+  if (wantsPictures(passed) && row.hasRecords()) makeRecords(std::move(passed), std::move(numbers), wishes);
+} catch (const std::exception& error) {
+  TraceError(kTag, "Exception!! %s", error.what());  // the notes have moved: their command must go on
+}
+
+std::future<SerialNumbers::Numbers> SerialNumbers::askForNumbers(const PassedNotes& passed) {
+  const auto job = std::make_shared<std::packaged_task<Numbers()>>([this, passed] { return readNumbers(passed); });
+  auto numbers = job->get_future();
+  if (host_.options.GetNoteSerialImage() & kListByWorker)
+    worker_.post([job](const std::stop_token&) { (*job)(); });
+  else
+    (*job)();
+  return numbers;
+}
+
+SerialNumbers::Numbers SerialNumbers::readNumbers(const PassedNotes& passed) {
+  constexpr std::size_t kListAt = 12;
+  const auto answer = runner_.run(commands::kSerialNumbers, {});
+  if (answer.code != 0) {
+    publishList(host_, {}, passed);  // else the list of the command before would pass for this one's
+    return {};
+  }
+  TraceDump(kTag, "# NoteSerialNumber:", answer.from(kListAt));
+  const auto list = serialListOf(answer.from(kListAt));
+  if (list.empty()) return {};
+  publishList(host_, list, passed);
+  writeListFiles(host_.options, list, passed);
+  Numbers numbers;
+  for (const auto& entry : list) numbers.push_back(entry.first);
+  return numbers;
+}
+
+bool SerialNumbers::wantsPictures(const PassedNotes& passed) const {
+  const auto bits = rowOf(passed.passage).pictureBit | (passed.deviceError ? kPicturesAfterError : 0);
+  return checkerFitted_ && host_.options.GetNoteSerialImage() & bits;
+}
+
+void SerialNumbers::makeRecords(PassedNotes passed, std::future<Numbers> asked, const RecordWishes& wishes) {
+  const Deadline deadline(patience());
+  Numbers numbers;
+  if (asked.wait_for(deadline.left()) == std::future_status::ready) {
+    numbers = asked.get();
+    TraceAlways(kTag, ">>>>>> Completed %s Serial Image <<<<<<", rowOf(passed.passage).traceWord);
+  } else {
+    TraceError(kTag, "No serial numbers after %d ms: the records are made without them", patience().count());
+  }
+  for (std::size_t i = 0; i < std::min(numbers.size(), passed.notes.size()); ++i)
+    passed.notes[i].serialNumber = numbers[i];
+
+  if (wishes.any) records_.write(passed, noteTypes(), wishes);
+  rows_.SaveCashinfo(passed);
+  if (wishes.any && passed.passage == Passage::FromSlot) records_.keepRetract(std::move(passed), numbers.size());
+}
+
+void SerialNumbers::ReportRejectedNoteValues(const PhysicalUnits& before) {
+  const auto now = units_.table();
+  if (before.size() != now.size() || std::ranges::equal(bytesOf(before), bytesOf(now))) {
+    records_.ResetSerialInfoFile(SerialReset::BeforeRetract);
+  } else {
+    const auto types = noteTypes();
+    const auto gained = notesGained(*units_.record().access(), before);
+    records_.replayRetract(static_cast<std::size_t>(gained.total()), types);
+    for (const auto& [name, notes] : countsByValue(gained, types))
+      host_.extraValues.publish(xfs::kCdmPresentStatus, name, std::to_string(notes));
+  }
+  records_.keepRetract({}, 0);
+}
