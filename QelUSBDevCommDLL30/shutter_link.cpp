@@ -2,35 +2,18 @@
 
 #include <cerrno>
 #include <cstring>
-#include <functional>
-#include <numeric>
 #include <utility>
 
 #include "QelUSBDevCommDLL30/device_profile.h"
 #include "QelUSBDevCommDLL30/waits.h"
 #include "device-control/support/qel_registry.h"
+#include "platform/serial_frame.h"
 
 namespace {
 
-constexpr Byte kStx = 0x02, kEtx = 0x03, kEnq = 0x05, kAck = 0x06, kNak = 0x15;
 constexpr std::size_t kLongestData = 1024, kLengthSize = 2;
 constexpr int kSends = 4, kRefusals = 6;
 constexpr Byte kOnlineTest = 'S';  // also the sensor poll: it comes every few seconds and isn't traced
-
-Byte checksum(std::span<const Byte> bytes) {
-  return std::accumulate(bytes.begin(), bytes.end(), Byte{0}, std::bit_xor<Byte>());
-}
-
-std::vector<Byte> commandFrame(Byte command, std::span<const Byte> data) {
-  std::vector<Byte> frame(1 + kLengthSize);
-  frame[0] = kStx;
-  putNumber(frame, 1, kLengthSize, static_cast<std::uint32_t>(1 + data.size()));
-  frame.push_back(command);
-  frame.insert(frame.end(), data.begin(), data.end());
-  frame.push_back(kEtx);
-  frame.push_back(checksum(std::span(frame).subspan(1)));
-  return frame;
-}
 
 // The shutter's own number for a command, 0: none.
 int driverCommand(Byte command) {
@@ -145,7 +128,7 @@ bool ShutterLink::send(Byte command, std::span<const Byte> data) {
     trace_(DevCommTraceError, "ExecuteSend", "Buffer Exceeds the Maximum Limit of Write Buffer Size");
     return false;
   }
-  const auto frame = commandFrame(command, data);
+  const auto frame = serialFrame(command, data);
   const Deadline end(waits.shutterSend);
   for (int sends = 0; sends < kSends && !end.passed(); ++sends) {
     // A late answer to an earlier command would be taken for a refusal of this one.
@@ -238,7 +221,7 @@ bool ShutterLink::readFrame(std::vector<Byte>& payload) {
   if (length < 1) return refuse("Invalid Length at STX Message");
   frame.resize(kLengthSize + length + 2);
   if (!fill(kLengthSize)) return refuse("Invalid Length at STX Message");
-  if (checksum(std::span(frame).first(frame.size() - 1)) != frame.back()) return refuse("Invalid BCC at STX Message");
+  if (xorOf(std::span(frame).first(frame.size() - 1)) != frame.back()) return refuse("Invalid BCC at STX Message");
   if (frame[frame.size() - 2] != kEtx) return refuse("Invalid ETX at STX Message");
   payload.assign(frame.begin() + kLengthSize, frame.end() - 2);
   return true;

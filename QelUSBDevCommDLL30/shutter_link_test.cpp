@@ -121,6 +121,9 @@ TEST_F(SerialLine, CommandWithoutAnswerLeavesTheLineFree) {
 }
 
 TEST(SerialPortName, IsANumberOrAPath) {
+  ::setenv("QEL_USB_BUS", "/bus", 1);
+  EXPECT_EQ(SerialPort::pathOf("com3"), "/bus/COM3");
+  ::unsetenv("QEL_USB_BUS");
   EXPECT_EQ(SerialPort::pathOf("COM3"), "/dev/ttyS2");
   EXPECT_EQ(SerialPort::pathOf("com12"), "/dev/ttyS11");
   EXPECT_EQ(SerialPort::pathOf("/dev/ttyUSB0"), "/dev/ttyUSB0");

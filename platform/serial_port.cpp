@@ -2,11 +2,13 @@
 
 #include <fcntl.h>
 #include <poll.h>
+#include <sys/file.h>
 #include <termios.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdlib>
 #include <iterator>
 #include <string>
 
@@ -44,12 +46,13 @@ bool configure(int fd, const SerialPort::Line& line) {
 }
 
 // Waits until the line can be read or written. False: errno is 0 when the time is over.
-bool await(int fd, short what, const Deadline& end) {
+bool await(int fd, short what, const Deadline& end, const Event* stop = nullptr) {
   if (fd < 0) return errno = EBADF, false;
-  pollfd wait{fd, what, 0};
+  pollfd waits[] = {{fd, what, 0}, {stop ? stop->descriptor() : -1, POLLIN, 0}};
   for (;;) {
-    const int ready = ::poll(&wait, 1, static_cast<int>(end.left().count()));
-    if (ready > 0 && (wait.revents & what)) return true;
+    const int ready = ::poll(waits, std::size(waits), static_cast<int>(end.left().count()));
+    if (ready > 0 && waits[1].revents) return errno = ECANCELED, false;
+    if (ready > 0 && (waits[0].revents & what)) return true;
     if (ready < 0 && errno == EINTR) continue;
     if (ready >= 0) errno = ready ? EIO : 0;
     return false;
@@ -62,22 +65,28 @@ std::filesystem::path SerialPort::pathOf(std::string_view name) {
   if (name.starts_with('/')) return name;
   if (upperCase(name.substr(0, 3)) != "COM") return {};
   const int number = leadingNumber(name.substr(3));
-  return number > 0 ? "/dev/ttyS" + std::to_string(number - 1) : std::string();
+  if (number <= 0) return {};
+  const char* bus = std::getenv("QEL_USB_BUS");
+  if (bus && *bus) return std::filesystem::path(bus) / ("COM" + std::to_string(number));
+  return "/dev/ttyS" + std::to_string(number - 1);
 }
 
-bool SerialPort::open(std::string_view name, const Line& line) {
+bool SerialPort::open(std::string_view name, const Line& line, Sharing sharing) {
   close();
   Descriptor opened(::open(pathOf(name).c_str(), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC));
-  if (!opened || !configure(opened.get(), line)) return false;
+  if (!opened) return false;
+  // Before the line is set and flushed: whoever is refused must not have thrown the holder's bytes away.
+  if (sharing == Sharing::Alone && ::flock(opened.get(), LOCK_EX | LOCK_NB) != 0) return errno = EBUSY, false;
+  if (!configure(opened.get(), line)) return false;
   descriptor_ = std::move(opened);
   ::tcflush(descriptor_.get(), TCIOFLUSH);
   return true;
 }
 
-bool SerialPort::write(std::span<const std::uint8_t> bytes, milliseconds limit) {
+bool SerialPort::write(std::span<const std::uint8_t> bytes, milliseconds limit, const Event* stop) {
   const Deadline end(limit);
   while (!bytes.empty()) {
-    if (!await(descriptor_.get(), POLLOUT, end)) return false;
+    if (!await(descriptor_.get(), POLLOUT, end, stop)) return false;
     const ssize_t count = ::write(descriptor_.get(), bytes.data(), bytes.size());
     if (count < 0 && errno != EAGAIN && errno != EINTR) return false;
     bytes = bytes.subspan(static_cast<std::size_t>(std::max<ssize_t>(count, 0)));
@@ -93,3 +102,4 @@ std::size_t SerialPort::read(std::span<std::uint8_t> room, milliseconds limit) {
 }
 
 void SerialPort::dropInput() { ::tcflush(descriptor_.get(), TCIFLUSH); }
+void SerialPort::dropOutput() { ::tcflush(descriptor_.get(), TCOFLUSH); }

@@ -1,8 +1,8 @@
 #include "QelTestModule/usb/frame_rules.h"
 
 #include <algorithm>
-#include <functional>
-#include <numeric>
+
+#include "platform/serial_frame.h"
 
 namespace {
 
@@ -46,7 +46,7 @@ void fillTazel(std::span<Byte> frame, const FrameHead& head) {
   put(frame, 10, 1, head.code);
   put(frame, 11, 2, size - 15);
   put(frame, size - 2, 1, 0x03);
-  frame.back() = std::accumulate(frame.begin() + 7, frame.end() - 1, Byte(0), std::bit_xor<Byte>());
+  frame.back() = xorOf(frame.subspan(7, size - 8));
 }
 
 // Checkers that take the common head of commands, but whose answers tell neither id nor code.
