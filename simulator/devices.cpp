@@ -8,6 +8,7 @@
 #include "simulator/marsk/marsk.h"
 #include "simulator/scripted_machine.h"
 #include "simulator/secure_peer.h"
+#include "simulator/serial/serial_dispenser.h"
 #include "simulator/shutter/shutter.h"
 #include "simulator/shutter/shutter_devices.h"
 #include "simulator/units/unit_machine.h"
@@ -216,6 +217,7 @@ std::unique_ptr<SimulatedDevice> SimulatedDevice::named(const std::string& name)
   if (name == "Marsk-secure")
     return device({"qel GVorn", "Marsk"}, releasedMarsk(), &tellMarsk, kCommonFraming, std::make_unique<SecurePeer>());
   if (auto shutter = shutterNamed(name)) return shutter;
+  if (auto dispenser = dispenserNamed(name)) return dispenser;
   if (name == "Ferow" || name == "qel Pindrel")
     return device({"qel Pindrel", "Ferow"}, std::make_unique<SimulatedFerow>(), &withoutHands, kCheckerFraming);
   if (const UnitSheet* sheet = sheetOf(name))

@@ -59,6 +59,7 @@ int main(int count, char** arguments) {
     fmt::print(stderr,
                "simulator NAME...: plays these devices in the folder QEL_USB_BUS\n"
                "Whole machines: Marsk Marsk-40 Marsk-secure Ferow Shutter SerialShutter Tessly\n"
+               "Dispensers on a serial line: Fandor Ruskel\n"
                "Versions, firmware, databases and module memory:{}\n"
                "Any other name answers what it is told.\n",
                wordsOfSheets());

@@ -7,47 +7,8 @@
 namespace {
 
 constexpr Byte kOpening = 0xC1, kClosing = 0xC2, kSealed = 0xEE;
-constexpr std::size_t kHandshakeHead = 21, kSpOut1 = 60, kIdentity = 64, kSpOut2 = 53;
+constexpr std::size_t kSpOut1 = PeerSession::kOpeningSize, kIdentity = 64;
 constexpr const char* kWantsSecurity = "@USL00";
-constexpr std::string_view kDeviceId = "EP-SIMULATOR-001";
-
-// SP Out1: [16] algorithm, [21] host id, [37] host random, [53] date and time
-void readOpening(std::span<const Byte> message, QelDevCrypto_Context& context) {
-  context.algorithm = message[16];
-  std::copy_n(message.begin() + kHandshakeHead, 16, context.identity.hostId.begin());
-  std::copy_n(message.begin() + 37, 16, context.identity.hostRandom.begin());
-  std::copy_n(message.begin() + 53, 7, context.identity.stamp.begin());
-}
-
-// EP Out1: the heads, device id, device random, proof
-std::vector<Byte> epOut1(const QelDevCrypto_Context& context, const Proof& proof) {
-  std::vector<Byte> message{1,
-                            context.version[0],
-                            context.version[1],
-                            context.version[2],
-                            1,
-                            0,
-                            0,
-                            0,
-                            61,
-                            0,
-                            0,
-                            0,
-                            2,
-                            0,
-                            0,
-                            0,
-                            static_cast<Byte>(context.algorithm),
-                            0,
-                            0,
-                            0,
-                            52};
-  const auto append = [&](const auto& part) { message.insert(message.end(), part.begin(), part.end()); };
-  append(context.identity.deviceId);
-  append(context.identity.deviceRandom);
-  append(proof);
-  return message;
-}
 
 bool isError(char status) { return status != 'O' && status != 'D'; }
 
@@ -76,7 +37,7 @@ Command SecurePeer::open(const Command& outer, const Framing& framing) {
   if (!established()) return refused(command, "@NOKEY");
 
   auto plain = std::make_shared<std::vector<Byte>>();
-  if (QelDevCrypto_recvMessageEx(outer.body, *plain, &context_) != 1) return refused(command, "@SEAL0");
+  if (QelDevCrypto_recvMessageEx(outer.body, *plain, &session_.context) != 1) return refused(command, "@SEAL0");
   command = framing.command(*plain, plain->size());
   command.plain = plain;
   command.sealed = true;
@@ -106,22 +67,9 @@ MachineAnswer SecurePeer::proveToHost(std::span<const Byte> opening) {
     if (switches_.knownDiskSerial && serial != *switches_.knownDiskSerial) return {'E', "@HOST2"};
   }
 
-  QelDevCrypto_initEx(&context_);
-  context_.role = kDeviceRole;
-  readOpening(opening, context_);
-  std::ranges::copy(kDeviceId, context_.identity.deviceId.begin());
-  random_(context_.identity.deviceRandom);
-  auto key = baseKey(context_.version[2]);
-  if (!key) return {'E', "@NOKEY"};
-  if (switches_.wrongBaseKey) key->front() ^= 1;
-  const auto input = bytesOf(context_.identity);
-  context_.keys = QelDevCrypto_keysFrom(*key, input);
-  auto proof = hmacSha1(context_.keys.deviceProof, input);
-  if (switches_.wrongProof) proof.back() ^= 1;
-  context_.counter = 1;
-  context_.state = AUTH_INIT;
-
-  MachineAnswer answer{.data = epOut1(context_, proof)};
+  auto proof = session_.proveToHost(opening.first(kSpOut1), {switches_.wrongBaseKey, switches_.wrongProof}, random_);
+  if (!proof) return {'E', "@NOKEY"};
+  MachineAnswer answer{.data = std::move(*proof)};
   if (hostIdentity_) {
     random_(hostReturns_);
     answer.data.insert(answer.data.end(), hostReturns_.begin(), hostReturns_.end());
@@ -129,18 +77,12 @@ MachineAnswer SecurePeer::proveToHost(std::span<const Byte> opening) {
   return answer;
 }
 
-// SP Out2 holds the host's proof as an encrypted body. Any sealed byte confirms it.
+// Any sealed byte confirms the host's proof.
 MachineAnswer SecurePeer::verifyHost(std::span<const Byte> closing) {
-  std::vector<Byte> proof;
-  const bool expected = context_.state == AUTH_INIT && closing.size() == kSpOut2;
-  context_.state = AUTH_FAIL;
-  if (!expected || !QelDevCrypto_decrypt(closing.subspan(kHandshakeHead), proof, &context_) ||
-      !std::ranges::equal(proof, hmacSha1(context_.keys.hostProof, bytesOf(context_.identity))))
-    return {'E', "@PROOF"};
-  context_.state = AUTH_SUCCESS;
+  if (!session_.verifyHost(closing)) return {'E', "@PROOF"};
   MachineAnswer answer;
   const Byte confirmation = 1;
-  QelDevCrypto_sendMessageEx({&confirmation, 1}, answer.data, &context_);
+  QelDevCrypto_sendMessageEx({&confirmation, 1}, answer.data, &session_.context);
   if (switches_.garbledConfirmation) answer.data.back() ^= 1;
   return answer;
 }
@@ -160,7 +102,7 @@ std::vector<Byte> SecurePeer::seal(const Command& command, const MachineAnswer& 
     inner.data.insert(inner.data.end(), hostReturns_.begin(), hostReturns_.end());
   }
   MachineAnswer sealed;
-  QelDevCrypto_sendMessageEx(framing.answer(command, inner), sealed.data, &context_);
+  QelDevCrypto_sendMessageEx(framing.answer(command, inner), sealed.data, &session_.context);
   auto frame = framing.answer(outer, sealed);
   if (askedPlainly) frame[15] = hostIdentity_;  // so another host learns the way that this device takes
   return frame;
@@ -168,6 +110,6 @@ std::vector<Byte> SecurePeer::seal(const Command& command, const MachineAnswer& 
 
 void SecurePeer::restart() {
   const std::lock_guard lock(mutex_);
-  context_.wipe();
+  session_.context.wipe();
   answered_ = 0;
 }

@@ -9,8 +9,8 @@
 #include <optional>
 #include <string>
 
-#include "secure-channel/context.h"
 #include "simulator/envelope.h"
+#include "simulator/peer_session.h"
 
 class SecurePeer final : public Envelope {
  public:
@@ -22,10 +22,9 @@ class SecurePeer final : public Envelope {
     std::optional<std::string> knownDiskSerial = {};
   };
 
-  using Random = std::function<void(std::span<Byte>)>;
-  static void systemRandom(std::span<Byte> bytes) { QelDevCrypto_random(bytes); }
+  using Random = PeerSession::Random;
 
-  explicit SecurePeer(Random random = systemRandom) : random_(std::move(random)) {}  // tests fix it
+  explicit SecurePeer(Random random = PeerSession::systemRandom) : random_(std::move(random)) {}  // tests fix it
 
   void set(const Switches& switches);
 
@@ -37,12 +36,12 @@ class SecurePeer final : public Envelope {
  private:
   MachineAnswer proveToHost(std::span<const Byte> opening);
   MachineAnswer verifyHost(std::span<const Byte> closing);
-  bool established() const { return context_.state == AUTH_SUCCESS; }
+  bool established() const { return session_.context.state == AUTH_SUCCESS; }
 
   const Random random_;
   std::mutex mutex_;
   Switches switches_;
-  QelDevCrypto_Context context_;
+  PeerSession session_;
   bool hostIdentity_ = false;  // the host told it: then the random number runs on, and errors come in the clear
   Bytes<4> hostReturns_;       // the random number that the next command must bring
   Byte answered_ = 0;          // sequence id of the command whose answer brought it

@@ -23,7 +23,7 @@ std::vector<Byte> numbers(std::size_t count) {
 
 // A secured device without a bus.
 struct Device {
-  explicit Device(SecurePeer::Random random = SecurePeer::systemRandom) : peer(std::move(random)) {
+  explicit Device(SecurePeer::Random random = PeerSession::systemRandom) : peer(std::move(random)) {
     machine.answer('V', {.data = numbers(20)});
   }
 

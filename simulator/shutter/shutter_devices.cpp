@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "simulator/secure_peer.h"
+#include "simulator/serial/terminal_link.h"
 #include "simulator/shutter/serial_shutter.h"
-#include "simulator/terminal_link.h"
 
 using Face = SimulatedShutter::Face;
 using Words = SimulatedDevice::Words;
