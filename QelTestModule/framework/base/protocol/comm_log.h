@@ -23,7 +23,7 @@ class IQelUsbLog {
 class IQelSerialLog {
  public:
   virtual int LogSend(Byte command, const Byte* head, const Byte* frame, int count) = 0;  // three head bytes
-  virtual int LogRecv(Byte command, const Byte* head, const Byte* frame, int count) = 0;
+  virtual int LogRecv(Byte command, const Byte* head, Byte* frame, int count) = 0;  // may convert values in the frame
   virtual ~IQelSerialLog();
 };
 

@@ -84,19 +84,21 @@ int CommandStore::read(const Row& row, IDeSerializer* from, Byte type, int layou
 
 int CommandStore::writeCommand(ISerializer* to, Byte group, Byte code, Byte type, int layout) {
   const Row* row = find(commands_, group, code, type, layout);
-  return !row || !row->sent || write(*row, to, type, layout);
+  if (!row) return !refusesUnknownKeys_;
+  return !row->sent || write(*row, to, type, layout);
 }
 
 int CommandStore::readCommand(IDeSerializer* from, Byte group, Byte code, Byte type, int layout) {
   const Row* row = find(commands_, group, code, type, layout);
-  if (!row || !row->sent) return 1;
+  if (!row) return !refusesUnknownKeys_;
+  if (!row->sent) return 1;
   if (from) row->record->clear();
   return read(*row, from, type, layout);
 }
 
 int CommandStore::readAnswer(IDeSerializer* from, Byte group, Byte code, Byte type, int layout) {
   const Row* row = findAnswer(group, code, type, layout);
-  if (!row) return 1;
+  if (!row) return !refusesUnknownKeys_;
   if (!continues(*row) && from) row->record->clear();
   row->record->size = 0;
   return read(*row, from, type, layout) && decoded(*row, *from);

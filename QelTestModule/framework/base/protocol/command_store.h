@@ -164,6 +164,7 @@ class CommandStore {
   // Form of the device's records, for reading and writing; a whole answer may change it while another thread writes.
   std::atomic<int> layout_ = 0;
   bool savesAnswers_ = false;
+  bool refusesUnknownKeys_ = false;  // a key without a row gives 0
 
  private:
   template <class Record>

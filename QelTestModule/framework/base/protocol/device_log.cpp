@@ -4,8 +4,10 @@
 
 #include "platform/text.h"
 
-int DeviceLog::Initialize(std::string_view unit, std::string_view folder, std::uint32_t days,
-                          std::string_view backupFolder, std::uint32_t backupDays, int sealed, int singleFile) {
+ModelLog::~ModelLog() = default;
+
+int ModelLog::Initialize(std::string_view unit, std::string_view folder, std::uint32_t days,
+                         std::string_view backupFolder, std::uint32_t backupDays, int sealed, int singleFile) {
   loggedModel_ = model_;
   unit_ = unit;
   singleFile_ = singleFile != 0;
@@ -13,29 +15,33 @@ int DeviceLog::Initialize(std::string_view unit, std::string_view folder, std::u
   return result == 0 && rules_.declaresKinds ? declareKinds(unit, sealed) : result;
 }
 
-int DeviceLog::declareKinds(std::string_view unit, int on) {
+int ModelLog::declareKinds(std::string_view unit, int on) {
   unit_ = unit;
   for (const LogKind& kind : rules_.kinds)
     if (const int result = declare(kind, on); result != 0) return result;
   return 0;
 }
 
-int DeviceLog::SetLogType(std::string_view unit, std::string_view kind, int on) {
+int ModelLog::SetLogType(std::string_view unit, std::string_view kind, int on) {
   unit_ = unit;
   const auto found = std::ranges::find(rules_.kinds, kind, &LogKind::name);
   return found == rules_.kinds.end() ? 0 : declare(*found, on);
 }
 
-int DeviceLog::declare(const LogKind& kind, int on) {
+int ModelLog::declare(const LogKind& kind, int on) {
   std::string file = unit_;
   if (!singleFile_) file += kind.file;
   const auto tag = singleFile_ ? kind.sharedTag : kind.tag;
   return log_.SetType(loggedModel_, kind.letter, file, kind.letter, tag, "log", singleFile_ || on);
 }
 
+int ModelLog::logReceived(std::span<const Byte> bytes, char kind, int head, std::string_view name) {
+  return write("BULK", "RECEIVE", bytes.data(), static_cast<int>(bytes.size()), head, kind, name);
+}
+
 int DeviceLog::control(Byte controlId, std::string_view direction, const Byte* frame, int count) {
   if (controlId == 'P' && !rules_.polls) return 0;
-  return log_.TraceLog(loggedModel_, "CONTROL", direction, frame, count, rules_.controlHead, 'C', "");
+  return write("CONTROL", direction, frame, count, rules_.controlHead, 'C');
 }
 
 int DeviceLog::LogSendCtrl(Byte controlId, Byte, const Byte*, const Byte* frame, int count) {
@@ -49,8 +55,7 @@ int DeviceLog::LogRecvCtrl(Byte controlId, Byte, const Byte*, const Byte* frame,
 int DeviceLog::LogSendBulk(Byte controlId, Byte bulkId, const Byte*, const Byte* frame, int count) {
   if (controlId != 'A' && !rules_.otherSent) return -1;
   const bool shortened = controlId == 'A' && rules_.shortened.find(static_cast<char>(bulkId)) != std::string_view::npos;
-  return log_.TraceLog(loggedModel_, "BULK", "SEND", frame, shortened ? std::min(count, rules_.shortenedSize) : count,
-                       rules_.bulkHead, 'C', "");
+  return write("BULK", "SEND", frame, shortened ? std::min(count, rules_.shortenedSize) : count, rules_.bulkHead, 'C');
 }
 
 int DeviceLog::LogRecvBulk(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) {
@@ -87,8 +92,4 @@ int DeviceLog::logDeviceLog(const DeviceLogAnswer& log, const AnswerFrame& answe
   }
   return logReceived(answer.bytes.first(static_cast<std::size_t>(size)), log.kind, headOf(log, answer),
                      log.named ? nameOf(log) : "");
-}
-
-int DeviceLog::logReceived(std::span<const Byte> bytes, char kind, int head, std::string_view name) {
-  return log_.TraceLog(loggedModel_, "BULK", "RECEIVE", bytes.data(), static_cast<int>(bytes.size()), head, kind, name);
 }

@@ -57,10 +57,11 @@ struct AnswerFrame {
   std::time_t arrival = 0;  // read once, so that all files of one answer bear the same time
 };
 
-// Operations give 0, or -1 for what wasn't logged.
-class DeviceLog : public IQelUsbLog {
+// The files of a log, whatever carries its frames. Operations give 0, or -1 for what wasn't logged.
+class ModelLog {
  public:
-  explicit DeviceLog(const LogRules& rules) : rules_(rules), model_(rules.model) {}
+  explicit ModelLog(const LogRules& rules) : rules_(rules), model_(rules.model) {}
+  virtual ~ModelLog();
 
   // `unit` begins the names of the files. Some models take no flag (0: not sealed) or no single file (0: one each). One
   // whose sixth argument is not `sealed` hides this function behind its own.
@@ -69,19 +70,12 @@ class DeviceLog : public IQelUsbLog {
   int SetLogType(std::string_view unit, std::string_view kind, int on);  // keeps the name; 0 for an unknown kind too
   int Finalize() { return log_.CleanUp(loggedModel_); }
 
-  int LogSendCtrl(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) override;
-  int LogRecvCtrl(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) override;
-  int LogSendBulk(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) override;
-  int LogRecvBulk(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) override;
-
  protected:
-  virtual int received(const AnswerFrame& answer);
+  int write(std::string_view transfer, std::string_view direction, const Byte* frame, int count, int head, char kind,
+            std::string_view name = {}) {
+    return log_.TraceLog(loggedModel_, transfer, direction, frame, count, head, kind, name);
+  }
   int logReceived(std::span<const Byte> bytes, char kind = 'C', int head = 0, std::string_view name = {});
-
-  // Of a device log that is `named`, and the bytes before the log itself.
-  virtual std::string nameOf(const DeviceLogAnswer&) const { return lastAnswer(); }
-  virtual int headOf(const DeviceLogAnswer& log, const AnswerFrame&) const { return log.head; }
-  std::string lastAnswer(const char* between = "_") const { return lastCode_ + between + lastError_; }  // "V_5123456"
 
   int declareKinds(std::string_view unit, int on);  // all, under this name
   bool singleFile() const { return singleFile_; }
@@ -91,14 +85,37 @@ class DeviceLog : public IQelUsbLog {
   // In place of the rules' word. The frames go under it from the next Initialize on.
   void setModel(std::string_view word) { model_ = word; }
 
+  const LogRules& rules_;
+
  private:
   int declare(const LogKind& kind, int on);
-  int control(Byte controlId, std::string_view direction, const Byte* frame, int count);
-  int logDeviceLog(const DeviceLogAnswer& log, const AnswerFrame& answer);
 
-  const LogRules& rules_;
   CLogSaveCtrl log_;
   std::string model_, loggedModel_, unit_;
   bool singleFile_ = false;
+};
+
+// The log of a device on USB.
+class DeviceLog : public IQelUsbLog, public ModelLog {
+ public:
+  explicit DeviceLog(const LogRules& rules) : ModelLog(rules) {}
+
+  int LogSendCtrl(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) override;
+  int LogRecvCtrl(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) override;
+  int LogSendBulk(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) override;
+  int LogRecvBulk(Byte controlId, Byte bulkId, const Byte* subCodes, const Byte* frame, int count) override;
+
+ protected:
+  virtual int received(const AnswerFrame& answer);
+
+  // Of a device log that is `named`, and the bytes before the log itself.
+  virtual std::string nameOf(const DeviceLogAnswer&) const { return lastAnswer(); }
+  virtual int headOf(const DeviceLogAnswer& log, const AnswerFrame&) const { return log.head; }
+  std::string lastAnswer(const char* between = "_") const { return lastCode_ + between + lastError_; }  // "V_5123456"
+
+ private:
+  int control(Byte controlId, std::string_view direction, const Byte* frame, int count);
+  int logDeviceLog(const DeviceLogAnswer& log, const AnswerFrame& answer);
+
   std::string lastCode_, lastError_;
 };

@@ -9,13 +9,14 @@ constexpr std::string_view kSection = "CONFIG";
 }  // namespace
 
 template <class Number>
-void IniKeys::move(std::string_view key, Number& number) {
-  std::string text = std::to_string(number);
-  (*this)(key, text);
-  if (direction_ == Direction::Load) number = static_cast<Number>(leadingNumber(text));
+void IniKeys::move(std::string_view key, Number& number, Number usual) {
+  if (direction_ == Direction::Load)
+    number = static_cast<Number>(leadingNumber(file_.get(kSection, key, std::to_string(usual))));
+  else
+    ok_ &= file_.set(kSection, key, std::to_string(number));
 }
 
-void IniKeys::operator()(std::string_view key, std::uint8_t& number) { move(key, number); }
+void IniKeys::operator()(std::string_view key, std::uint8_t& number, std::uint8_t usual) { move(key, number, usual); }
 void IniKeys::operator()(std::string_view key, std::uint16_t& number) { move(key, number); }
 void IniKeys::operator()(std::string_view key, std::int32_t& number) { move(key, number); }
 

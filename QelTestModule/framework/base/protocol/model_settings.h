@@ -16,23 +16,23 @@ class IniKeys {
 
   IniKeys(IniFile& file, Direction direction) : file_(file), direction_(direction) {}
 
-  // A number is cut to the width of its member; 0 without one. A missing text is empty.
-  void operator()(std::string_view key, std::uint8_t& number);
+  // A number is cut to the width of its member; without its key it is `usual`, or 0. A missing text is empty.
+  void operator()(std::string_view key, std::uint8_t& number, std::uint8_t usual = 0);
   void operator()(std::string_view key, std::uint16_t& number);
   void operator()(std::string_view key, std::int32_t& number);
   void operator()(std::string_view key, std::string& text);
 
   // A key that the installation sets: it is loaded, and saving leaves it as it is in the file.
-  template <class Value>
-  void readOnly(std::string_view key, Value& value) {
-    if (direction_ == Direction::Load) (*this)(key, value);
+  template <class Value, class... Usual>
+  void readOnly(std::string_view key, Value& value, Usual... usual) {
+    if (direction_ == Direction::Load) (*this)(key, value, usual...);
   }
 
   bool ok() const { return ok_; }
 
  private:
   template <class Number>
-  void move(std::string_view key, Number& number);
+  void move(std::string_view key, Number& number, Number usual = 0);
 
   IniFile& file_;
   const Direction direction_;
@@ -42,7 +42,7 @@ class IniKeys {
 class ModelSettings {
  public:
   virtual ~ModelSettings() = default;
-  virtual int LoadIni(const std::string& file);  // 1; a missing file or key leaves 0 and empty texts
+  virtual int LoadIni(const std::string& file);  // 1; a missing file or key leaves the usual values
   virtual int SaveIni(const std::string& file);  // 0 when a value could not be written; the others are
 
  protected:
