@@ -6,6 +6,7 @@
 
 #include "QelTestModule/engine/test_module.h"
 #include "QelTestModule/framework/base/data_model.h"
+#include "platform/serial_frame.h"
 #include "platform/text.h"
 
 namespace {
@@ -88,7 +89,11 @@ bool CQelTestModule_BL::send(int unit, const CommandKey& key, std::unique_lock<s
 bool CQelTestModule_BL::write(TRAN_DATA_EX& command) {
   if (command.handle == main_.handle && command.BulkMI == kEepromCode)
     eepromMode_ = static_cast<Byte>(numberAt(command.bulkData, kEepromMode, 1));
-  return (command.CtrlMI == 'A' ? usb_.writeBulk : usb_.writeControl)(&command) == 0;
+  return transport_ && transport_->write(command);
+}
+
+void CQelTestModule_BL::MakeBCC(const Byte* bytes, int length, Byte& bcc) {
+  bcc = xorOf({bytes, static_cast<std::size_t>(std::max(length, 0))});
 }
 
 int CQelTestModule_BL::DownloadBin(const std::string& file, const std::string& board, const std::string& kind,
@@ -179,8 +184,9 @@ bool CQelTestModule_BL::sendVersionRead(int unit) {
   const auto* command = to->store->findCommand('A', code, type);
   if (!command) return false;
   std::unique_lock filling(filling_);
-  command->record->clear();
+  if (!to->row->serial) command->record->clear();
   fill(command->bytes(), to->row->versions->command);
+  if (to->row->serial) return false;  // the frame is only made ready
   if (!send(unit, {'A', code, type}, std::move(filling))) return false;
   if (unit == kMainUnit) sendTraceLog();
   return true;

@@ -115,7 +115,7 @@ int CQelTestModule_BL::ReadEEPROM() {
 // A Marsk may answer enciphered. Then the settings must follow before it is asked again.
 int CQelTestModule_BL::CheckReadEEPROM() {
   const std::shared_lock inUse(life_);
-  if (!queued_ || !main_.row || !main_.row->versions || !main_.row->versions->readsAgain) return 1;
+  if (!queued_ || !main_.row || !main_.row->versions->readsAgain) return 1;
   const auto* answer = main_.store ? main_.store->findAnswer('A', kEepromCode, 0) : nullptr;
   if (!answer) return 0;
   const int first = answer->at(0);

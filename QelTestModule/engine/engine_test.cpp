@@ -444,10 +444,17 @@ TEST_F(Engine, AnEncipheredVersionAnswerLeadsToASecondRead) {
 
 // The next test runs this one from a folder with other libraries, too.
 TEST_F(Engine, StartsOrSaysWhyNot) {
-  const bool started = initialize();
-  EXPECT_EQ(started, shown.empty()) << shown;
-  std::cout << shown;
-  EXPECT_EQ(engine.Finalize(), 1);
+  engine.showMessage = [&](const std::string& text) { shown += text + engine.GetErrorCode(1, 'A', 'V', 0, 0) + '\n'; };
+  for (const char* model : {"Marsk", "Ruskel"}) {
+    const bool started = initialize(1, model);
+    EXPECT_EQ(started, shown.empty()) << shown;
+    std::cout << std::exchange(shown, {});
+    EXPECT_EQ(engine.CheckReadEEPROM(), model != std::string_view("Marsk") || started);
+    if (!started) {
+      EXPECT_EQ(engine.DeleteDBonBC(1), 0);
+    }
+    EXPECT_EQ(engine.Finalize(), 1);
+  }
 }
 
 TEST(Transport, AMissingOrIncompleteLibraryIsRefused) {
@@ -455,7 +462,8 @@ TEST(Transport, AMissingOrIncompleteLibraryIsRefused) {
   const auto program = std::filesystem::read_symlink("/proc/self/exe"), built = program.parent_path();
   std::filesystem::copy_file(program, root / "engine");
   for (const auto& entry : std::filesystem::directory_iterator(built))
-    if (entry.path().extension() == ".so" && entry.path().stem() != "libQelUsb")
+    if (entry.path().extension() == ".so" && entry.path().stem() != "libQelUsb" &&
+        entry.path().stem() != "libQelSerial")
       std::filesystem::create_symlink(entry.path(), root / entry.path().filename());
   const auto initialize = [&] {
     const auto command = (root / "engine").string() + " --gtest_filter=*StartsOrSaysWhyNot";
@@ -465,17 +473,14 @@ TEST(Transport, AMissingOrIncompleteLibraryIsRefused) {
     EXPECT_EQ(::pclose(output), 0) << text;
     return text;
   };
-  EXPECT_NE(initialize().find("Unable to load QELUSB.DLL: "), std::string::npos);
+  const auto withoutAny = initialize();
+  EXPECT_NE(withoutAny.find("Unable to load QELUSB.DLL: "), std::string::npos);
+  EXPECT_NE(withoutAny.find("Unable to load QELSERIAL.DLL: "), std::string::npos);
   std::filesystem::create_symlink(built / "usb-stub/libQelUsb.so", root / "libQelUsb.so");
   EXPECT_NE(initialize().find("Unable to load QELUSB.DLL: it has no function QelUSB_Read_Ex"), std::string::npos);
 }
 
-TEST_F(Engine, AMissingTransportOrModelSaysSo) {
-  engine.showMessage = [&](const std::string& text) { shown += text + engine.GetErrorCode(1, 'A', 'V', 0, 0); };
-  EXPECT_FALSE(initialize(1, "Ruskel"));
-  EXPECT_EQ(engine.CheckReadEEPROM(), 1);
-  EXPECT_NE(shown.find("Unable to load QELSERIAL.DLL"), shown.npos) << shown;
-  EXPECT_EQ(engine.Finalize(), 1);
+TEST_F(Engine, AnUnknownModelLeavesItWithoutAUnit) {
   EXPECT_TRUE(initialize(0, "Unknown")) << "with nothing attached";
   EXPECT_EQ(engine.VersionRead(1) + engine.RebootCommandToTibrant(), 0);
   EXPECT_EQ(engine.DownloadBin(file("x"), "MAIN", ""), kDownloadNotConnected);

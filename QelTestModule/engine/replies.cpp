@@ -19,15 +19,21 @@ bool isOfChannel(Byte code) {
 }  // namespace
 
 std::int64_t CQelTestModule_BL::handle(const Message& message) {
-  if (message.number == WM_USB_NOTIFY) takeResults();
-  if (message.number == WM_EXCHANGE_ENDED) sender_->ended(static_cast<int>(message.first), message.second != 0);
+  if (message.number == WM_EXCHANGE_ENDED)
+    sender_->ended(static_cast<int>(message.first), message.second != 0);
+  else
+    takeResults(message);
   return 0;
 }
 
-void CQelTestModule_BL::takeResults() {
-  for (Result result; usb_ && usb_.read(&result) == 0;)
+// A client may end the engine while it shows a message, so the transport is looked for anew after each result.
+void CQelTestModule_BL::takeResults(const Message& message) {
+  for (Result result; transport_ && transport_->read(message, result);) {
+    const bool several = transport_->announcesSeveral();
     for (const int unit : {kMainUnit, kSubUnit})
       if (result.handle != 0 && result.handle == unitOf(unit)->handle) take(unit, result);
+    if (!several) return;
+  }
 }
 
 // A client judges a reply by what the engine knows when it gets the message. So the queue goes on only behind that
@@ -102,7 +108,7 @@ void CQelTestModule_BL::setFailure(Unit& unit, std::string why) {
 // Of an answer that is shorter than its record. Refusals are, and they keep their status and error code. But bytes
 // that never came must not read as the good status 0, nor as a version and a list of databases.
 std::string CQelTestModule_BL::whyUnusable(const Unit& from, const CommandKey& key, std::size_t size) {
-  if (key.CtrlMI != 'A') return {};
+  if (key.CtrlMI != 'A' || from.row->serial) return {};
   const ReplyRule& rule = from.row->store->reply;
   if (size <= rule.status) return formatted("its answer of %d bytes ends before the status", size);
   const Byte status = statusOf(rule, *from.store, key.CtrlMI, key.BulkMI, key.SC0);

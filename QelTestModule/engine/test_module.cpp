@@ -2,7 +2,6 @@
 
 #include <cstdio>
 #include <mutex>
-#include <utility>
 
 #include "QelTestModule/framework/base/data_model.h"
 #include "platform/text.h"
@@ -10,7 +9,6 @@
 namespace {
 
 constexpr std::uint32_t kForEver = 0xFFFFFFFF;  // log files stay
-constexpr int kRememberDevice = 4;              // option of the transport
 
 std::unique_ptr<CQelTestModule_BL>& instance() {
   static std::unique_ptr<CQelTestModule_BL> the;
@@ -47,15 +45,13 @@ int CQelTestModule_BL::IsConnected(Byte unit) const {
 std::string CQelTestModule_BL::failureOf(Byte unit) const {
   const std::shared_lock inUse(life_);
   const Unit* of = unitOf(unit);
-  if (!of || of->handle == 0 || !usb_) return {};
+  if (!of || of->handle == 0) return {};
   const std::lock_guard lock(textMutex_);
-  std::string why = of->failure;
-  if (why.empty()) usb_.failure(of->handle, &why);
-  return why;
+  return of->failure.empty() ? transport_->failure(of->handle) : of->failure;
 }
 
-int CQelTestModule_BL::Initialize(const std::string& model, const std::string& serialNumber, int queue, int,
-                                  std::uint32_t) {
+int CQelTestModule_BL::Initialize(const std::string& model, const std::string& serialNumber, int queue, int port,
+                                  std::uint32_t rate) {
   std::unique_lock alone(life_);
   if (initialized_) return 0;
   initialized_ = true;
@@ -79,41 +75,35 @@ int CQelTestModule_BL::Initialize(const std::string& model, const std::string& s
   log.Log(" QelTestModule Device  : %s", model);
   log.Log(" QelTestModule Path    : %s", CTmDataModel::GetInstance()->GetAppPath().string());
   log.Log(line);
-  const bool started = start(model, serialNumber);
-  const auto why = std::exchange(startFailure_, {});
-  alone.unlock();
+  std::string why;
+  const bool started = start(model, serialNumber, port, rate, why);
+  alone.unlock();  // the operator's window may ask the engine
   if (!why.empty()) tellOperator(why);
   return started;
 }
 
 // A word that names no main unit leaves the engine without one, which is no failure.
-bool CQelTestModule_BL::start(const std::string& model, const std::string& serialNumber) {
+bool CQelTestModule_BL::start(const std::string& model, const std::string& serialNumber, int port, std::uint32_t rate,
+                              std::string& why) {
   main_.row = unitRowOf(model);
   if (main_.row && main_.row->isChecker) main_.row = nullptr;
   checker_.row = main_.row ? unitRowOf(main_.row->checker) : nullptr;
   const auto settings = main_.row ? orElse(main_.row->settings, main_.row->word) : std::string_view();
-  if (!CTmDataModel::GetInstance()->LoadFile(std::string(settings)) || !loadTransport(main_.row)) return false;
+  if (!CTmDataModel::GetInstance()->LoadFile(std::string(settings))) return false;
+  transport_ = Transport::load(main_.row && main_.row->serial, why);
+  if (!transport_) return false;
   for (Unit* unit : {&main_, &checker_})
-    if (unit->row && !prepare(*unit, serialNumber)) return false;
-  for (Unit* unit : {&main_, &checker_})
-    if (unit->row && !attach(*unit, serialNumber)) return false;
+    if (unit->row) prepare(*unit, serialNumber);
+  for (Unit* unit : {&main_, &checker_}) {
+    const Transport::Attachment where{
+        std::string(unit->device), serialNumber, port, rate, window_->id(), unit->log.get()};
+    if (unit->row && !transport_->attach(where, unit->handle)) return false;
+  }
   return true;
 }
 
-bool CQelTestModule_BL::loadTransport(const UnitRow* main) {
-  if (main && main->serial) {
-    const DynamicLibrary serial("QelSerial");
-    if (!serial) return refuseStart("Unable to load QELSERIAL.DLL: " + serial.why());
-    return true;
-  }
-  std::string why;
-  if (!usb_.load(why)) return refuseStart("Unable to load QELUSB.DLL: " + why);
-  return usb_.init() == 0;
-}
-
-bool CQelTestModule_BL::prepare(Unit& unit, const std::string& serialNumber) {
+void CQelTestModule_BL::prepare(Unit& unit, const std::string& serialNumber) {
   const UnitRow& row = *unit.row;
-  if (!row.store) return refuseStart(formatted("The engine has no records for the model %s", row.word));
   unit.device = orElse(row.device, row.word);
   unit.store = &row.store->create();
   if (row.layout != 0) unit.store->setLayout(row.layout);
@@ -123,13 +113,6 @@ bool CQelTestModule_BL::prepare(Unit& unit, const std::string& serialNumber) {
                        (folders / "EP_Backup" / row.word).string(), kForEver);
   if (!row.logKinds.empty())
     for (const auto& kind : split(row.logKinds, " ")) unit.log->SetLogType(serialNumber, kind, 0);
-  return true;
-}
-
-bool CQelTestModule_BL::attach(Unit& unit, const std::string& serialNumber) {
-  const std::string device(unit.device);
-  return usb_.attach(&unit.handle, device.c_str(), serialNumber.c_str(), window_->id(), unit.log.get()) == 0 &&
-         usb_.setOption(unit.handle, kRememberDevice, 0) == 0;
 }
 
 int CQelTestModule_BL::Finalize() {
@@ -139,11 +122,11 @@ int CQelTestModule_BL::Finalize() {
   if (main_.row) setEncryption(false, false);
   sender_.reset();
   bool ended = true;
-  if (usb_) {
+  if (transport_) {
     for (const Unit* unit : {&main_, &checker_})
-      if (unit->handle) usb_.detach(unit->handle);
-    ended = usb_.final() == 0;
-    usb_.unload();
+      if (unit->handle) transport_->detach(unit->handle);
+    ended = transport_->end();
+    transport_.reset();
   }
   release(main_);
   release(checker_);
@@ -166,11 +149,6 @@ void CQelTestModule_BL::release(Unit& unit) {
 void CQelTestModule_BL::Stop(int signalStop) {
   const std::shared_lock using_(life_);
   if (sender_) sender_->stop(signalStop != 0);
-}
-
-bool CQelTestModule_BL::refuseStart(std::string why) {
-  startFailure_ = std::move(why);
-  return false;
 }
 
 void CQelTestModule_BL::tellOperator(const std::string& text) const {

@@ -19,8 +19,8 @@
 #include <vector>
 
 #include "QelTestModule/engine/command_sender.h"
+#include "QelTestModule/engine/transport.h"
 #include "QelTestModule/engine/unit_table.h"
-#include "QelTestModule/engine/usb_transport.h"
 #include "platform/message_window.h"
 
 // Messages to the client. First and second value: class and code of the command; for a reply code << 16 | class and
@@ -114,6 +114,7 @@ class CQelTestModule_BL {
   Byte GetLastStatusCode() const { return lastStatus_; }
   std::string GetLastErrorCode() const;
   int IsTraceLogPacket(Byte CtrlMI, Byte BulkMI, Byte SC0) const;
+  static void MakeBCC(const Byte* bytes, int length, Byte& bcc);  // the check byte of a serial frame: their XOR
 
   // Whether the link to the main unit is enciphered lies in the USB settings. The engine sets it after each answer by
   // itself; these two do it on request, and nothing for the checker.
@@ -126,25 +127,24 @@ class CQelTestModule_BL {
   SendWaits waits;  // for answers from the next command on, for restarts from the next `Initialize` on
 
  private:
+  friend struct EngineClient;  // no operation sends to a unit on a serial line, but tests do
+
   struct Unit {
     const UnitRow* row = nullptr;
     std::string_view device;  // towards transport and settings
     long handle = 0;
     std::atomic<bool> connected = false;
     CommandStore* store = nullptr;
-    std::unique_ptr<DeviceLog> log;
+    std::unique_ptr<ModelLog> log;
     int unusable = 0;     // number of the last command whose answer came and told nothing
     std::string failure;  // what was wrong with it, until the next command begins; guarded by `textMutex_`
   };
   using Result = QelUSB_DLL_DATA_EX;
 
   // test_module.cpp: the life of the engine
-  bool start(const std::string& model, const std::string& serialNumber);
-  bool loadTransport(const UnitRow* main);
-  bool prepare(Unit& unit, const std::string& serialNumber);
-  bool attach(Unit& unit, const std::string& serialNumber);
+  bool start(const std::string& model, const std::string& serialNumber, int port, std::uint32_t rate, std::string& why);
+  void prepare(Unit& unit, const std::string& serialNumber);
   void release(Unit& unit);
-  bool refuseStart(std::string why);
   void tellOperator(const std::string& text) const;
   Unit* unitOf(int number);
   const Unit* unitOf(int number) const { return const_cast<CQelTestModule_BL*>(this)->unitOf(number); }
@@ -167,7 +167,7 @@ class CQelTestModule_BL {
 
   // replies.cpp: on the thread of the window
   std::int64_t handle(const Message& message);
-  void takeResults();
+  void takeResults(const Message& message);
   void endExchange(int number, bool answered);
   void take(int unit, const Result& result);
   void takeReply(int unit, const Result& reply);
@@ -184,10 +184,9 @@ class CQelTestModule_BL {
   std::mutex filling_;  // else a frame could take the image or the fields of another thread's command
   std::atomic<bool> initialized_ = false;
   bool queued_ = true;
-  std::string startFailure_;  // for the operator, once `Initialize` has let go of its lock
   std::atomic<int> client_ = 0;
   Unit main_, checker_;
-  UsbTransport usb_;
+  std::unique_ptr<Transport> transport_;
   std::optional<MessageWindow> window_;
   std::unique_ptr<CommandSender> sender_;
 

@@ -112,8 +112,15 @@ constexpr UnitRow dispenser(std::string_view word, const VersionRules& versions,
           .store = &store};
 }
 
-constexpr UnitRow serialDispenser(std::string_view word) {
-  return {.word = word, .settings = "Fandor", .device = "Ruskel", .serial = true, .version = {'V'}};
+constexpr UnitRow serialDispenser(std::string_view word, int layout, const VersionRules& versions) {
+  return {.word = word,
+          .settings = "Fandor",
+          .device = "Ruskel",
+          .serial = true,
+          .layout = layout,
+          .version = {'V'},
+          .versions = &versions,
+          .store = &kFandorStore};
 }
 
 constexpr UnitRow billChecker(std::string_view word, const VersionRules& versions) {
@@ -257,8 +264,8 @@ constexpr auto kUnits = [] {
                                  trilsa,
                                  wemble,
                                  zendar,
-                                 serialDispenser("Fandor"),
-                                 serialDispenser("Ruskel"),
+                                 serialDispenser("Fandor", kFandorRecords, kFandorVersions),
+                                 serialDispenser("Ruskel", kRuskelRecords, kRuskelVersions),
                                  gorvix,
                                  kintraFerow,
                                  hestle,

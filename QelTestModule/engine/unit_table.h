@@ -76,7 +76,7 @@ struct UnitRow {
 
   std::string_view logKinds = {};  // declared with SetLogType
   const VersionRules* versions = nullptr;
-  const StoreRow* store = nullptr;  // null: this model's records are not part of the engine yet
+  const StoreRow* store = nullptr;
 };
 
 std::span<const UnitRow> unitRows();

@@ -161,6 +161,9 @@ constexpr VersionPiece kYandro[] = {
 constexpr VersionField kYandroFields[] = {
     {"BC", "EPAP", {k7, 32}}, {"BC", "EPBT", {k7, 804}}, {"BC", "EPFP", {k6, 24}}};
 
+// A whole frame: start, length 1, 'V', end, check byte.
+constexpr Filling kFandorCommand[] = {{0, Filling::Source::Text, std::string_view("\x02\x01\x00V\x03\x54", 6)}};
+
 }  // namespace
 
 const VersionRules kSorvelVersions{.line = kSorvel, .fields = kSorvelFields};
@@ -193,3 +196,5 @@ const VersionRules kBazletVersions{.command = kShortHeadCommand, .line = kBazlet
 const VersionRules kOstrelVersions{.line = kOstrel};
 const VersionRules kTolvarVersions{.command = kCheckerCommand, .line = kTolvar, .fields = kTolvarFields};
 const VersionRules kYandroVersions{.command = kYandroCommand, .line = kYandro, .fields = kYandroFields};
+const VersionRules kFandorVersions{.command = kFandorCommand};
+const VersionRules kRuskelVersions{};

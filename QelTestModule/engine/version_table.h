@@ -39,4 +39,5 @@ struct VersionRules {
 extern const VersionRules kSorvelVersions, kKintraVersions, kJesparVersions, kMarskVersions, kPelvoVersions,
     kTazelVersions, kQuilloVersions, kHarluneVersions, kDroskVersions, kMelvicVersions, kKrellanVersions,
     kObrixVersions, kTrilsaVersions, kWembleVersions, kZendarVersions, kGorvixVersions, kHestleVersions, kFerowVersions,
-    kNadrinVersions, kBazletVersions, kOstrelVersions, kTolvarVersions, kYandroVersions;
+    kNadrinVersions, kBazletVersions, kOstrelVersions, kTolvarVersions, kYandroVersions, kFandorVersions,
+    kRuskelVersions;

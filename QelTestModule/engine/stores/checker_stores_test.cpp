@@ -186,7 +186,7 @@ TEST_F(CheckerStores, PicturesThatComeOverUsbLieOnTheDisk) {
 
     QelUSB_DLL_DATA_EX command{.CtrlMI = 'A', .BulkMI = 'F', .SC = each.subCodes, .bulkData = Frame(each.commandSize)};
     QelUSB_Init();
-    EXPECT_EQ(QelUSB_Attach(&command.handle, each.word, "SN1", window.id(), log.get()), 0);
+    EXPECT_EQ(QelUSB_Attach(&command.handle, each.word, "SN1", window.id(), dynamic_cast<IQelUsbLog*>(log.get())), 0);
     EXPECT_TRUE(until(kUsbOpened) && QelUSB_Write_Bulk_Ex(&command) == 0 && until(kUsbReply));
     QelUSB_Final();
     EXPECT_TRUE(std::ranges::any_of(fs::recursive_directory_iterator(root / "EP" / each.word),

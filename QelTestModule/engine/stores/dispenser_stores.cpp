@@ -1,6 +1,7 @@
 #include "QelTestModule/engine/stores/dispenser_stores.h"
 
 #include "QelTestModule/engine/stores/make_store_row.h"
+#include "QelTestModule/framework/dispenser-protocols/fandor/fandor_module.h"
 #include "QelTestModule/framework/dispenser-protocols/trilsa/trilsa_module.h"
 #include "QelTestModule/framework/dispenser-protocols/zendar/zendar_module.h"
 
@@ -113,8 +114,24 @@ std::optional<std::string> plonixError(const CommandStore& store, const CommandK
   return code.empty() ? plonixCode(store, key, kPlonixSecondError) : code;
 }
 
+constexpr SavedRecord kFandorSaved[] = {
+    {"V", {'A', 'V'}, "'V' : Version Read Send", "'1' : Version Read Send"},
+    savedCommand("'M' : SET CDU INFORMATION Send(cst 개수 및cdu type 설정)"),
+    savedCommand("'I' : Initialize Send"),
+    savedCommand("'D' : Dispense"),
+    savedCommand("'R' : Test Dispense"),
+    savedCommand("'S' : Sensor read"),
+    kTest,
+    savedCommand("'P' : 지폐 정보"),
+    savedCommand("'B' : Life Time 정보"),
+};
+
+std::optional<Byte> noStatus(const CommandStore&, const CommandKey&) { return 0; }
+
 }  // namespace
 
+constexpr StoreRow kFandorStore = storeRow<CQelFandor_DataStore, CQelFandor_Log>(
+    {.status = 0, .error = 0, .errorSize = 0, .letter = "", .statusOf = noStatus}, {"Fandor", kFandorSaved});
 constexpr StoreRow kZendarStore =
     storeRow<CQelZendar_DataStore, CQelZendar_Log>(dispenserReply("FP"), {"Zendar", kZendarSaved});
 constexpr StoreRow kTrilsaStore =

@@ -1,12 +1,13 @@
-// The stores of the cash dispensers on USB.
+// The stores of the cash dispensers.
 #pragma once
 
 #include "QelTestModule/engine/stores/data_store.h"
+#include "QelTestModule/framework/dispenser-protocols/fandor/fandor_data.h"
 #include "QelTestModule/framework/dispenser-protocols/plonix/plonix_data.h"
 #include "QelTestModule/framework/dispenser-protocols/trilsa/trilsa_data.h"
 #include "QelTestModule/framework/dispenser-protocols/zendar/zendar_data.h"
 
-extern const StoreRow kPlonixStore, kTrilsaStore, kZendarStore;
+extern const StoreRow kFandorStore, kPlonixStore, kTrilsaStore, kZendarStore;
 
 // It has the common bulk heads; its control records have no getter.
 template <class Self, class Data, const StoreRow& row>
@@ -49,4 +50,10 @@ class CQelPlonix_DataStore : public OwnHeadStore<CQelPlonix_DataStore, CQelPloni
   TM_CTRL_RECV_HEAD* GetCtrlRecvHead(Byte CtrlMI, Byte BulkMI, Byte SC0) override {
     return GetCtrlRecvHeadPlonix(CtrlMI, BulkMI, SC0);
   }
+};
+
+// Also that of "Ruskel". Their answers have neither status nor error code for the engine.
+class CQelFandor_DataStore : public DataStore<CQelFandor_DataStore, CQelFandor_Data, kFandorStore> {
+ public:
+  static CQelFandor_DataStore* GetInstance() { return CreateInstance(); }
 };

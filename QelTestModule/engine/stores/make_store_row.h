@@ -22,7 +22,7 @@ constexpr StoreRow storeRow(const ReplyRule& reply, const SavedSet& saved) {
           },
           .instance = []() -> CommandStore* { return storeInstance<Store>.get(); },
           .release = [] { storeInstance<Store>.reset(); },
-          .makeLog = []() -> std::unique_ptr<DeviceLog> {
+          .makeLog = []() -> std::unique_ptr<ModelLog> {
             if constexpr (std::is_same_v<Log, NoLog>)
               return nullptr;
             else

@@ -13,5 +13,5 @@ struct StoreRow {
   CommandStore& (*create)();    // the existing one, if there is one
   CommandStore* (*instance)();  // null when there is none
   void (*release)();
-  std::unique_ptr<DeviceLog> (*makeLog)();
+  std::unique_ptr<ModelLog> (*makeLog)();
 };

@@ -58,6 +58,10 @@ struct EngineClient {
     message_loop::runUntil([&] { return done.load(); });
     return result;
   }
+  // The command of the main unit's store, as it is.
+  bool send(const CommandKey& key) {
+    return run([&] { return engine.send(kMainUnit, key, std::unique_lock(engine.filling_)); });
+  }
 
   std::vector<Message> seen;
   MessageWindow client{[this](const Message& message) { return seen.push_back(message), 0; }};
