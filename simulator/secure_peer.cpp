@@ -81,9 +81,12 @@ MachineAnswer SecurePeer::proveToHost(std::span<const Byte> opening) {
 MachineAnswer SecurePeer::verifyHost(std::span<const Byte> closing) {
   if (!session_.verifyHost(closing)) return {'E', "@PROOF"};
   MachineAnswer answer;
-  const Byte confirmation = 1;
-  QelDevCrypto_sendMessageEx({&confirmation, 1}, answer.data, &session_.context);
-  if (switches_.garbledConfirmation) answer.data.back() ^= 1;
+  // Only its padding shows that a message is damaged. A changed last block would pass by chance, once in 256 times; a
+  // bit of the block before it changes just that bit of the padding.
+  const std::size_t block = session_.context.algorithm == kAes128 ? 16 : 8;
+  const std::vector<Byte> confirmation(switches_.garbledConfirmation ? block + 1 : 1, 1);
+  QelDevCrypto_sendMessageEx(confirmation, answer.data, &session_.context);
+  if (switches_.garbledConfirmation) answer.data[answer.data.size() - block - 1] ^= 0x40;
   return answer;
 }
 
