@@ -86,7 +86,8 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
   const auto reply = answer.reply();
   const auto words = runner_.lastWords();
   outcome.fromCassettes = deliveredBy(order, answer);
-  book(reply, answer.code != 0, outcome);
+  outcome.isBooked = answer.code == 0;
+  book(reply, !outcome.isBooked, outcome);
   const auto pass = readNotes(reply, kTag);
   files_.addRejects(pass.seen(), reply.rejectStatistics());
   report(order, reply, outcome.fromCassettes);
@@ -156,11 +157,11 @@ bool DispenseCommands::beginPresenting() {
   return cleared || record.commit();
 }
 
-void DispenseCommands::withdrawPresented(const DispenseOrder& order, const Delivered& delivered) {
-  if (!order.continuation) return void(beginPresenting());
+void DispenseCommands::bookBundle(const Delivered& bundle, bool presented) {
+  const std::int64_t sign = presented ? 1 : -1;
   const auto record = units_.record().access();
-  record->presented.amount -= delivered.amount;
-  for (std::size_t i = 0; i < delivered.counts.size(); ++i) record->presented.counts[i] -= delivered.counts[i];
+  record->presented.amount += sign * static_cast<std::int64_t>(bundle.amount);
+  for (std::size_t i = 0; i < bundle.counts.size(); ++i) record->presented.counts[i] += sign * bundle.counts[i];
   record.commit();
 }
 

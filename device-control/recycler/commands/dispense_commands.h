@@ -19,6 +19,7 @@ struct DispenseOutcome {
   int code = 0;
   Delivered delivered;
   InfoFiles::Counts fromCassettes{};  // delivered notes
+  bool isBooked = false;              // they count as presented cash
   bool leftByError = false;           // notes wait in the device for a reject
   bool isShort = false;               // all went well, but too few notes lie in the stacker
 };
@@ -35,7 +36,7 @@ class DispenseCommands {
   DispenseOutcome dispense(const DispenseOrder& order);
   int dispenseReject();
   void notePresented(const InfoFiles::Counts& fromCassettes) const;
-  void withdrawPresented(const DispenseOrder& order, const Delivered& delivered);  // those notes were taken back
+  void bookBundle(const Delivered& bundle, bool presented);  // adds it to the presented cash, or takes it off again
   int present(Byte option);
 
   // For the other commands that take notes out of the cassettes.

@@ -40,6 +40,7 @@ int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivere
   state_.lastFailures = 0;
   state_.items.clear();
   serials_.ResetSerialInfoFile(SerialReset::Always);
+  laterBundle_.reset();
   state_.recovery &= ~OperationState::kPathCleared;
   const auto planned = plan(requested);
   if (!planned) {
@@ -54,11 +55,15 @@ int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivere
                             .continuation = continuation,
                             .prepared = state_.dispensePrepared};
   int result = TraceFailure(kTag, "Fail to _Dispense with return=%d", deliver(order, delivered));
+  if (laterBundle_ && delivered.amount == 0) laterBundle_.reset();                    // it has been cleared away
   if (result == xfs::kSoftwareError || result == xfs::kInternalError) return result;  // nothing was sent
   if (const int checked =
           TraceFailure(kTag, "Failed to CheckCashUnitInop with error=%d", checks_.CheckCashUnitInop(true)))
     result = checked;
-  if (result != 0) state_.lastFailures |= OperationState::kDispenseFailed;
+  if (result != 0) {
+    state_.lastFailures |= OperationState::kDispenseFailed;
+    bookLaterBundle(false);
+  }
   return result;
 }
 
@@ -68,6 +73,8 @@ int Dispenser::deliver(const DispenseOrder& order, Delivered& delivered) {
   const auto outcome = commands_.dispense(order);
   delivered = outcome.delivered;
   state_.lastDispensed = outcome.fromCassettes;
+  if (order.continuation) laterBundle_ = {delivered, outcome.isBooked};
+  if (outcome.code != 0) bookLaterBundle(false);
   const auto recoveryOptions = RecoveryOptions::of(options_);
   if (outcome.leftByError && options_.IsAutoRejectIfDispenseErr() && recovery_.rejectAfterFailure(recoveryOptions) == 0)
     delivered = {};
@@ -76,15 +83,22 @@ int Dispenser::deliver(const DispenseOrder& order, Delivered& delivered) {
   if (options_.GetAutoReject() != 0) {
     TraceWarning(kCommandTag, "# AutoReject!");
     if (const int result = recovery_.retractAfterFailure(kToRejectUnit, recoveryOptions)) return result;
-    commands_.withdrawPresented(order, delivered);
+    if (!order.continuation) commands_.beginPresenting();
     delivered = {};
   }
   TraceError(kCommandTag, "## CashUnit Error!");
   return outcome.code;
 }
 
+void Dispenser::bookLaterBundle(bool presented) {
+  if (laterBundle_ && std::exchange(laterBundle_->isBooked, presented) != presented)
+    commands_.bookBundle(laterBundle_->notes, presented);
+}
+
 int Dispenser::Present() {
   constexpr std::string_view kPresentTag = "CMarsk::Present";
+  if (!state_.dispensing) laterBundle_.reset();
+  bookLaterBundle(true);  // before the shutter opens: a kill must not deny it
   const bool locked = options_.GetShutterLockCheckInPresent() == 1;
   const int result =
       TraceFailure(kPresentTag, "Fail to OpenShutter with return=%d", shutters_.open(kPlainMove, locked));
@@ -94,7 +108,11 @@ int Dispenser::Present() {
     recovery_.retractAfterFailure(kToRetractUnit, RecoveryOptions::of(options_));
   }
   const bool presented = locked ? result != xfs::kPresentNoItems : shutters_.isOpen();
-  if (presented) commands_.notePresented(state_.lastDispensed);
+  if (presented) {
+    commands_.notePresented(state_.lastDispensed);
+    laterBundle_.reset();
+  }
+  bookLaterBundle(false);
   state_.lastDispensed = {};
   return result;
 }

@@ -22,6 +22,7 @@ class Dispenser {
  private:
   std::optional<DispensePlan> plan(const NoteCounts& requested) const;
   int deliver(const DispenseOrder& order, Delivered& delivered);
+  void bookLaterBundle(bool presented);
 
   const CQelVornProperty& options_;
   CashUnits& units_;
@@ -34,4 +35,12 @@ class Dispenser {
   UnitChecks& checks_;
   SerialNumbers& serials_;
   OperationState& state_;
+
+  // Of a split payout, while it lies behind the shutter. The present state says "presented" since the first bundle, so
+  // this one is part of the presented cash only as long as it is on its way to the customer.
+  struct LaterBundle {
+    Delivered notes;
+    bool isBooked;
+  };
+  std::optional<LaterBundle> laterBundle_;
 };
