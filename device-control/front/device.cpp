@@ -1,5 +1,6 @@
 #include "device-control/front/device.h"
 
+#include "device-control/front/commands/reset.h"
 #include "device-control/front/types/cash_units.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
@@ -13,7 +14,13 @@ constexpr auto kVersion = "V 04.21.56";
 MixOptions mixOptions(const CQelVornProperty& options) {
   return {.defaultAlgorithm = options.GetDefaultAlgo(),
           .spareSmallUnits = (options.GetConfigDispense() & 1) != 0,
-          .secondNote = options.IsMixMode()};
+          .secondNote = options.IsMixMode(),
+          .folder = options.GetConfigDir()};
+}
+
+bool needsReset(const DEVICESTATUS& status) {
+  return status.device == kDeviceError || status.dispenseStacker == kStackerNotEmpty ||
+         status.cashInStacker == kStackerNotEmpty || holdsNotes(status.output) || holdsNotes(status.input);
 }
 
 }  // namespace
@@ -34,14 +41,17 @@ CQelVornDev::CQelVornDev(ServiceHost& programs, Host& host, std::unique_ptr<IBil
   TraceNormal(kTag, "SP Version: %s Build: %s %s", kVersion, __DATE__, __TIME__);
   for (const auto& name : {options_.GetCDM(), options_.GetCIM()})
     Qel_SetRegStringValue("SOFTWARE\\ATM\\SP_Version", name, kVersion);
-  for (const auto& [name, set] : {std::pair("dwResetControl", options_.GetResetControl()),
-                                  std::pair("dwEnableSubDispense", options_.GetEnableSubDispense()),
-                                  std::pair("dwEnableTranInfo", std::uint32_t{options_.IsEnableTranInfo()})})
-    if (set) TraceWarning(kTag, "%s is set, but this version doesn't know it: it counts as 0", name);
+  TraceInformation(kTag, "<<< Constructor");
 }
 
 CQelVornDev::~CQelVornDev() {
-  if (monitor_.joinable()) Close();
+  constexpr auto kTag = "CQelVornDev::~CQelVornDev";
+  TraceInformation(kTag, ">>> Destructor");
+  if (monitor_.joinable()) {
+    TraceWarning(kTag, "[0x%08X] Thread still active", static_cast<std::uint32_t>(monitor_.native_handle()));
+    Close();
+  }
+  TraceInformation(kTag, "<<< Destructor");
 }
 
 int CQelVornDev::Open() {
@@ -55,7 +65,7 @@ int CQelVornDev::Open() {
     TraceError(kTag, "Failed to ConnectDevice with return=%d", result);
     return result;
   }
-  view_.readCapabilities();
+  readCapabilities();
   const auto p6 = options_.GetP6Control();
   host_.extraValues.publish(xfs::kCimCapabilities, "P6", p6 == 3 ? "2" : p6 == 1 ? "1" : "");
   if (options_.GetReportExtraInfo()) host_.extraValues.publish(xfs::kCdmCapabilities, "Version", kVersion);
@@ -66,6 +76,7 @@ int CQelVornDev::Open() {
   view_.refresh();
   position_.takeOver();
   recycler_->Initialize(true, false);  // a failure shows in the status
+  readCapabilities();                  // on a first start the device has told only now what it can do
   const auto picture = view_.refresh();
   if (picture.status.device == kDeviceOffline)
     view_.expectConfiguration();
@@ -75,6 +86,8 @@ int CQelVornDev::Open() {
   if (const auto code = errors_.stored(); isError(code)) errors_.publish(code);
   if (options_.GetBetterNoteInfoThanErrRate() == 2 && picture.status.cashInStacker == kStackerNotEmpty)
     recycler_->SetFullInitialize();
+  if (options_.GetResetControl() && needsReset(picture.status))
+    TraceFailure(kTag, "Failed to reset with return=%d", resetAtStart(parts_));
   monitor_ = std::jthread([this](const std::stop_token& stop) { Run(stop); });
   return 0;
 }
@@ -103,14 +116,17 @@ void CQelVornDev::watch() {
   events_.post();
   if (!command) return;
   recycler_->GetCheckChangedCashUnitInfo(picture.status);
-  if (position_.look()) failedResets_ = 0;
+  if (position_.look()) state_.failedResets = 0;
   if (view_.isConfigurationDue()) configureCashUnits();
   events_.post();
 }
 
+void CQelVornDev::readCapabilities() { view_.readCapabilities(signatures_.isLoaded() && options_.GetP6Control() != 0); }
+
 void CQelVornDev::configureCashUnits() {
   TraceNormal("CQelVornDev::Run", "Wait until the configuration completed...");
   const int result = recycler_->ConfigureCashUnit(false);
+  readCapabilities();
   view_.setConfigured();
   if (view_.refresh().status.device == kDeviceOffline) view_.expectConfiguration();  // it has left again meanwhile
   position_.reviewAfterConfiguration();
@@ -131,35 +147,31 @@ void CQelVornDev::publishBCSerialNo() {
     host_.extraValues.publish(xfs::kCdmStatus, options_.GetBCSerialNo(), bcSerialNumber_);
 }
 
+void CQelVornDev::noteReset(int result) {
+  state_.failedResets = result == 0 ? 0 : state_.failedResets + 1;
+  if (result != 0) return;
+  errors_.forgetLastCommand();
+  view_.publishErrorAgain();
+}
+
 void CQelVornDev::FireErrorEvents(int result) {
   const auto tellUnits = [&](const Side& side) {
     for (const auto& unit : side.units(*view_.now().record))
       if (std::any_of(unit.physicalUnits.begin(), unit.physicalUnits.end(),
                       [](const PCUINFO& physical) { return physical.usPStatus == kUnitInoperative; }))
-        events_.attach(side.unitErrorEvent, JsonOut{{"wFailure", kFailureError}, {"lpCashUnit", unitJson(side, unit)}});
+        events_.attach(side.unitErrorEvent, unitErrorJson(side, unit, kFailureError));
   };
   switch (result) {
     case xfs::kShutterNotOpen:
     case xfs::kShutterNotClosed:
     case xfs::kCimShutterNotOpen:
     case xfs::kCimShutterNotClosed: view_.setDeviceError(); return errors_.raiseSystemError(kAsksForReset);
-    case xfs::kHardwareError: return errors_.raiseSystemError(failedResets_ >= 2 ? kAsksForMaintenance : kAsksForReset);
+    case xfs::kHardwareError:
+      return errors_.raiseSystemError(state_.failedResets >= 2 ? kAsksForMaintenance : kAsksForReset);
     case xfs::kCashUnitError:
-      if (!unitErrorTold_) tellUnits(kCdm);
+      if (!state_.unitErrorTold) tellUnits(kCdm);
       return;
     case xfs::kCimCashUnitError: return tellUnits(kCim);
     default: return;
   }
-}
-
-int CQelVornDev::refusal(const Side& side, int position) const {
-  if (exchange_) {
-    TraceError("CQelVornDev::Execute", "%s is in an exchange state", side.name);
-    return side.code(xfs::kExchangeActive);
-  }
-  if (options_.GetCheckInvalidPosition() && position != 0 && !(position & view_.now().capabilities.positions)) {
-    TraceError("CQelVornDev::Execute", "Not supported position. %d", position);
-    return side.code(xfs::kUnsupportedPosition);
-  }
-  return 0;
 }

@@ -8,14 +8,15 @@
 #include <mutex>
 #include <string>
 
-#include "device-control/front/commands/insertion.h"
+#include "device-control/front/commands/front_parts.h"
+#include "device-control/front/commands/signature_library.h"
 #include "device-control/front/host/service_host.h"
-#include "device-control/front/mix/denomination.h"
 #include "device-control/front/mix/mix.h"
 #include "device-control/front/monitor/customer_position.h"
 #include "device-control/front/monitor/device_view.h"
 #include "device-control/front/monitor/error_reports.h"
 #include "device-control/front/monitor/events.h"
+#include "device-control/front/types/cash_info_types.h"
 #include "device-control/front/types/cdm_types.h"
 #include "device-control/front/types/cim_types.h"
 
@@ -28,7 +29,7 @@ class CQelVornDev : public ServedDevice {
   int Close() override;
   ServiceReply GetInfo(std::uint32_t category, const JsonIn* in) override;
   ServiceReply Execute(std::uint32_t command, const JsonIn* in) override;
-  bool isSlow(std::uint32_t category) const override { return category == 1309; }  // reads from the bill checker
+  bool isSlow(std::uint32_t category) const override;
 
  private:
   friend struct Dispatch;  // the tables of categories and commands
@@ -36,21 +37,24 @@ class CQelVornDev : public ServedDevice {
   // device.cpp
   void Run(const std::stop_token& stop);  // the monitor
   void watch();
+  void readCapabilities();
   void configureCashUnits();
   void publishSerialNumbers();
   void publishBCSerialNo();
+  void noteReset(int result);
   void FireErrorEvents(int result);
 
   // information.cpp
-  ServiceStatus serviceStatus(const DEVICESTATUS& status, int category) const;
   ServiceReply OnCdmGetStatus();
   ServiceReply OnCdmGetCapabilities();
   ServiceReply OnCdmGetCashUnitInfo();
   ServiceReply OnCdmGetTellerInfo(const WFSCDMTELLERINFO& request);
   ServiceReply OnCdmGetCurrencyExp();
   ServiceReply OnCdmGetMixTypes();
-  ServiceReply OnCdmGetMixTable();
+  ServiceReply OnCdmGetMixTable(const std::optional<MixNumberInput>& request);
   ServiceReply OnCdmGetPresentStatus(const PositionInput& position);
+  ServiceReply OnCdmGetCashinfoTransinfo(const RowsOfTransaction& request);
+  ServiceReply OnCdmGetCashinfoSn(const RowsOfSerialNumber& request);
 
   ServiceReply OnCimGetStatus();
   ServiceReply OnCimGetCapabilities();
@@ -63,37 +67,27 @@ class CQelVornDev : public ServedDevice {
   ServiceReply OnCimGetP6Signature(const WFSCIMGETP6SIGNATURE& request);
   ServiceReply OnCimGetItemInfo(const WFSCIMGETITEMINFO& request);
   ServiceReply OnCimGetPositionCapabilities();
+  ServiceReply OnCimGetCashinfoTransinfo(const RowsOfTransaction& request);
+  ServiceReply OnCimGetCashinfoSn(const RowsOfSerialNumber& request);
 
-  // dispense.cpp; the choice of notes is denomination.h
+  // The files of commands/. Their helpers are functions over `parts_`.
+
+  // dispense.cpp, split_dispense.cpp
   ServiceReply OnCdmDenominate(const WFSCDMDENOMINATE& request);
   ServiceReply OnCdmDipsense(const JsonIn* in);
-  Denomination choose(std::uint16_t mixNumber, const std::optional<WFSCDMDENOMINATION>& wanted, bool checkCounts);
-  int prepareDispense();
-  int dispense(const WFSCDMDISPENSE& request, std::optional<WFSCDMDENOMINATION>& delivered);
-  int dispenseOnce(const WFSCDMDENOMINATION& notes, std::optional<WFSCDMDENOMINATION>& delivered);
-  bool takesFromLowUnit(const WFSCDMDENOMINATION& notes) const;
-  bool rejectLeftNotes();
-  void tellUnitError(const OPERATIONINFO& record, std::size_t unit, UnitFailure failure);
+  ServiceReply OnCdmSubDipsense(const WFSCDMDISPENSE& request);
 
   // present_retract.cpp
   ServiceReply OnCdmPresent(const PositionInput& request);
   ServiceReply OnCdmReject();
-  ServiceReply OnCdmRetract(const WFSCDMRETRACT& request);
+  ServiceReply OnCdmRetract(const RetractInput& request);
+  ServiceReply OnCimRetract(const RetractInput& request);
   ServiceReply OnCdmCount(const WFSCDMCOUNT& request);
-  int presentNotes();
-  ServiceReply OnCimRetract(const WFSCDMRETRACT& request);
-  int closeBeforeTakingBack(const DeviceView::Picture& picture, int failure);
-  int outcomeOfRetract(const Side& side, int area, const DeviceView::Picture& before, const DeviceView::Picture& after,
-                       bool seen);
-  int refusedArea(const Side& side, int area, const DeviceView::Picture& before) const;
 
   // shutters.cpp
   ServiceReply OnCdmOpenShutter(const std::optional<PositionInput>& request);
-  ServiceReply OnCdmCloseShutter(const std::optional<PositionInput>& request);
-  int openForCashIn(const DeviceView::Picture& picture);
-  std::optional<int> alreadyThere(const DeviceView::Picture& picture, int refused) const;
-
   ServiceReply OnCimOpenShutter(const std::optional<PositionInput>& request);
+  ServiceReply OnCdmCloseShutter(const std::optional<PositionInput>& request);
   ServiceReply OnCimCloseShutter(const std::optional<PositionInput>& request);
 
   // cash_in.cpp
@@ -101,25 +95,43 @@ class CQelVornDev : public ServedDevice {
   ServiceReply OnCimCashIn();
   ServiceReply OnCimCashInEnd();
   ServiceReply OnCimCashInRollback();
-  int refusalOfCashIn(const DeviceView::Picture& picture) const;
-  std::optional<int> checkApplicationsShutter(Insertion& insertion);
-  ServiceReply count(Insertion& insertion);
-  int handBack();
-  int giveRefusedBack(Insertion& insertion, bool full);
-  int closeForgottenShutter(bool always = false);
-  int getReady();
-  void tellItemInfo();
-  void tellP6(const NOTENUMBERLIST& notes);
 
-  // What every handler asks first: 0, or that an exchange is active or the position isn't there.
-  int refusal(const Side& side, int position = 0) const;
+  // exchange.cpp
+  ServiceReply OnCdmSetCashUnitInfo(const WFSCDMCUINFO& request);
+  ServiceReply OnCimSetCashUnitInfo(const std::vector<WFSCIMCASHIN>& request);
+  ServiceReply OnCdmStartExchange(const ExchangeStart& request);
+  ServiceReply OnCimStartExchange(const ExchangeStart& request);
+  ServiceReply OnCdmEndExchange(const JsonIn* in);
+  ServiceReply OnCimEndExchange(const JsonIn* in);
+  ServiceReply OnCdmOpenSafeDoor();
+  ServiceReply OnCimOpenSafeDoor();
+
+  // reset.cpp, test_units.cpp
+  ServiceReply OnCdmReset(const std::optional<ItemPosition>& request);
+  ServiceReply OnCimReset(const std::optional<ItemPosition>& request);
+  ServiceReply OnCdmTestCashUnits(const std::optional<ItemPosition>& request);
+  ServiceReply OnCdmCalibrateCashUnit(const WFSCDMCALIBRATE& request);
+
+  // configuration.cpp
+  ServiceReply OnCdmSetMixTable(const WFSCDMMIXTABLE& table);
+  ServiceReply OnCimConfigureCashInUnits(const std::vector<WFSCIMCASHINTYPE>& request);
+  ServiceReply OnCimConfigureNoteTypes(const std::vector<std::uint16_t>& noteIds);
+  ServiceReply OnCimSetCashInLimit(const WFSCIMCASHINLIMIT& request);
+  ServiceReply OnCdmSetTransifno(const TransactionInput& request);
+  ServiceReply OnCimSetTransifno(const TransactionInput& request);
+
+  // signatures.cpp, replenish.cpp
+  ServiceReply OnCimCreateP6Signature();
+  ServiceReply OnCimCompareP6Signature(const WFSCIMP6COMPARESIGNATURE& request);
+  ServiceReply OnCimReplenish(const WFSCIMREP& request);
 
   ServiceHost& programs_;
   Host& host_;
   CQelVornProperty& options_;
   const FrontWaits waits_;
   const std::unique_ptr<IBillRecycler> recycler_;
-  const CSimpleMix mix_;
+  CSimpleMix mix_;
+  const SignatureLibrary signatures_;
   EventQueue events_;
   ErrorReports errors_;
   DeviceView view_;
@@ -127,10 +139,9 @@ class CQelVornDev : public ServedDevice {
 
   std::string serialNumber_, bcSerialNumber_;
 
-  std::mutex command_;  // held by what moves notes or the shutter; the four below belong to it
-  bool exchange_ = false;
-  bool unitErrorTold_ = false;  // the running command has told which cash unit failed
-  int failedResets_ = 0;
+  std::mutex command_;  // held by what moves notes or the shutter; the state belongs to it
+  CommandState state_;
+  const FrontParts parts_{programs_, host_, options_, *recycler_, mix_, events_, view_, position_, waits_, state_};
 
   std::jthread monitor_;  // last: it uses all the others
 };

@@ -2,17 +2,17 @@
 #include <algorithm>
 
 #include "device-control/front/device.h"
+#include "device-control/front/monitor/transaction_counters.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
 namespace {
 
-template <class Input>
-bool isReadable(const JsonIn& in, Input& input) {
-  const auto wrong = readJson(in, input);
-  if (!wrong.empty()) TraceError("CQelVornDev::Execute", "Invalid input: %s", wrong);
-  return wrong.empty();
-}
+enum Mark {
+  kPlain,
+  kNormalMode,  // a command that is refused while the device is in a mode for technicians
+  kSlow,        // a category that asks the bill checker or the database: no other question waits behind it
+};
 
 // While a command runs the device may be shown as busy. However the command ends, that ends too, and its events go out
 // before its answer.
@@ -42,8 +42,8 @@ struct Dispatch {
   struct Row {
     std::uint32_t code;
     const char* name;
-    Handler handler = nullptr;      // none: not supported
-    bool onlyInNormalMode = false;  // refused while the device is in a mode for technicians
+    Handler handler = nullptr;  // none: not supported
+    Mark mark = kPlain;
   };
 
   static const Row* find(std::span<const Row> rows, std::uint32_t code) {
@@ -79,8 +79,6 @@ struct Dispatch {
   static const Row kCategories[], kCommands[];
 };
 
-constexpr bool kNormalMode = true;
-
 const Dispatch::Row Dispatch::kCategories[] = {
     {301, "WFS_INF_CDM_STATUS", call<&CQelVornDev::OnCdmGetStatus>},
     {302, "WFS_INF_CDM_CAPABILITIES", call<&CQelVornDev::OnCdmGetCapabilities>},
@@ -90,8 +88,8 @@ const Dispatch::Row Dispatch::kCategories[] = {
     {307, "WFS_INF_CDM_MIX_TYPES", call<&CQelVornDev::OnCdmGetMixTypes>},
     {308, "WFS_INF_CDM_MIX_TABLE", call<&CQelVornDev::OnCdmGetMixTable>},
     {309, "WFS_INF_CDM_PRESENT_STATUS", call<&CQelVornDev::OnCdmGetPresentStatus>},
-    {351, "WFS_INF_CDM_CASHINFO_TRANSINFO"},
-    {352, "WFS_INF_CDM_CASHINFO_SN"},
+    {351, "WFS_INF_CDM_CASHINFO_TRANSINFO", call<&CQelVornDev::OnCdmGetCashinfoTransinfo>, kSlow},
+    {352, "WFS_INF_CDM_CASHINFO_SN", call<&CQelVornDev::OnCdmGetCashinfoSn>, kSlow},
     {1301, "WFS_INF_CIM_STATUS", call<&CQelVornDev::OnCimGetStatus>},
     {1302, "WFS_INF_CIM_CAPABILITIES", call<&CQelVornDev::OnCimGetCapabilities>},
     {1303, "WFS_INF_CIM_CASH_UNIT_INFO", call<&CQelVornDev::OnCimGetCashUnitInfo>},
@@ -100,11 +98,11 @@ const Dispatch::Row Dispatch::kCategories[] = {
     {1306, "WFS_INF_CIM_BANKNOTE_TYPES", call<&CQelVornDev::OnCimGetBankNoteTypes>},
     {1307, "WFS_INF_CIM_CASH_IN_STATUS", call<&CQelVornDev::OnCimGetCashInStatus>},
     {1308, "WFS_INF_CIM_GET_P6_INFO", call<&CQelVornDev::OnCimGetP6Info>},
-    {1309, "WFS_INF_CIM_GET_P6_SIGNATURE", call<&CQelVornDev::OnCimGetP6Signature>},
-    {1310, "WFS_INF_CIM_GET_ITEM_INFO", call<&CQelVornDev::OnCimGetItemInfo>},
+    {1309, "WFS_INF_CIM_GET_P6_SIGNATURE", call<&CQelVornDev::OnCimGetP6Signature>, kSlow},
+    {1310, "WFS_INF_CIM_GET_ITEM_INFO", call<&CQelVornDev::OnCimGetItemInfo>, kSlow},
     {1311, "WFS_INF_CIM_POSITION_CAPABILITIES", call<&CQelVornDev::OnCimGetPositionCapabilities>},
-    {1351, "WFS_INF_CIM_CASHINFO_TRANSINFO"},
-    {1352, "WFS_INF_CIM_CASHINFO_SN"},
+    {1351, "WFS_INF_CIM_CASHINFO_TRANSINFO", call<&CQelVornDev::OnCimGetCashinfoTransinfo>, kSlow},
+    {1352, "WFS_INF_CIM_CASHINFO_SN", call<&CQelVornDev::OnCimGetCashinfoSn>, kSlow},
 };
 
 const Dispatch::Row Dispatch::kCommands[] = {
@@ -116,19 +114,19 @@ const Dispatch::Row Dispatch::kCommands[] = {
     {307, "WFS_CMD_CDM_OPEN_SHUTTER", call<&CQelVornDev::OnCdmOpenShutter>},
     {308, "WFS_CMD_CDM_CLOSE_SHUTTER", call<&CQelVornDev::OnCdmCloseShutter>},
     {309, "WFS_CMD_CDM_SET_TELLER_INFO"},
-    {310, "WFS_CMD_CDM_SET_CASH_UNIT_INFO", nullptr, kNormalMode},
-    {311, "WFS_CMD_CDM_START_EXCHANGE", nullptr, kNormalMode},
-    {312, "WFS_CMD_CDM_END_EXCHANGE", nullptr, kNormalMode},
-    {313, "WFS_CMD_CDM_OPEN_SAFE_DOOR"},
-    {315, "WFS_CMD_CDM_CALIBRATE_CASH_UNIT"},
-    {320, "WFS_CMD_CDM_SET_MIX_TABLE", nullptr, kNormalMode},
-    {321, "WFS_CMD_CDM_RESET", nullptr, kNormalMode},
-    {322, "WFS_CMD_CDM_TEST_CASH_UNITS", nullptr, kNormalMode},
+    {310, "WFS_CMD_CDM_SET_CASH_UNIT_INFO", call<&CQelVornDev::OnCdmSetCashUnitInfo>, kNormalMode},
+    {311, "WFS_CMD_CDM_START_EXCHANGE", call<&CQelVornDev::OnCdmStartExchange>, kNormalMode},
+    {312, "WFS_CMD_CDM_END_EXCHANGE", call<&CQelVornDev::OnCdmEndExchange>, kNormalMode},
+    {313, "WFS_CMD_CDM_OPEN_SAFE_DOOR", call<&CQelVornDev::OnCdmOpenSafeDoor>},
+    {315, "WFS_CMD_CDM_CALIBRATE_CASH_UNIT", call<&CQelVornDev::OnCdmCalibrateCashUnit>},
+    {320, "WFS_CMD_CDM_SET_MIX_TABLE", call<&CQelVornDev::OnCdmSetMixTable>, kNormalMode},
+    {321, "WFS_CMD_CDM_RESET", call<&CQelVornDev::OnCdmReset>, kNormalMode},
+    {322, "WFS_CMD_CDM_TEST_CASH_UNITS", call<&CQelVornDev::OnCdmTestCashUnits>, kNormalMode},
     {323, "WFS_CMD_CDM_COUNT", call<&CQelVornDev::OnCdmCount>},
     {324, "WFS_CMD_CDM_SET_GUIDANCE_LIGHT"},
     {325, "WFS_CMD_CDM_POWER_SAVE_CONTROL"},
     {326, "WFS_CMD_CDM_PREPARE_DISPENSE"},
-    {351, "vendor CDM set transaction information"},
+    {351, "vendor CDM set transaction information", call<&CQelVornDev::OnCdmSetTransifno>},
     {1301, "WFS_CMD_CIM_CASH_IN_START", call<&CQelVornDev::OnCimCashInStart>, kNormalMode},
     {1302, "WFS_CMD_CIM_CASH_IN", call<&CQelVornDev::OnCimCashIn>, kNormalMode},
     {1303, "WFS_CMD_CIM_CASH_IN_END", call<&CQelVornDev::OnCimCashInEnd>, kNormalMode},
@@ -137,29 +135,33 @@ const Dispatch::Row Dispatch::kCommands[] = {
     {1306, "WFS_CMD_CIM_OPEN_SHUTTER", call<&CQelVornDev::OnCimOpenShutter>},
     {1307, "WFS_CMD_CIM_CLOSE_SHUTTER", call<&CQelVornDev::OnCimCloseShutter>},
     {1308, "WFS_CMD_CIM_SET_TELLER_INFO"},
-    {1309, "WFS_CMD_CIM_SET_CASH_UNIT_INFO", nullptr, kNormalMode},
-    {1310, "WFS_CMD_CIM_START_EXCHANGE", nullptr, kNormalMode},
-    {1311, "WFS_CMD_CIM_END_EXCHANGE", nullptr, kNormalMode},
-    {1312, "WFS_CMD_CIM_OPEN_SAFE_DOOR"},
-    {1313, "WFS_CMD_CIM_RESET", nullptr, kNormalMode},
-    {1314, "WFS_CMD_CIM_CONFIGURE_CASH_IN_UNITS", nullptr, kNormalMode},
-    {1315, "WFS_CMD_CIM_CONFIGURE_NOTETYPES", nullptr, kNormalMode},
-    {1316, "WFS_CMD_CIM_CREATE_P6_SIGNATURE", nullptr, kNormalMode},
+    {1309, "WFS_CMD_CIM_SET_CASH_UNIT_INFO", call<&CQelVornDev::OnCimSetCashUnitInfo>, kNormalMode},
+    {1310, "WFS_CMD_CIM_START_EXCHANGE", call<&CQelVornDev::OnCimStartExchange>, kNormalMode},
+    {1311, "WFS_CMD_CIM_END_EXCHANGE", call<&CQelVornDev::OnCimEndExchange>, kNormalMode},
+    {1312, "WFS_CMD_CIM_OPEN_SAFE_DOOR", call<&CQelVornDev::OnCimOpenSafeDoor>},
+    {1313, "WFS_CMD_CIM_RESET", call<&CQelVornDev::OnCimReset>, kNormalMode},
+    {1314, "WFS_CMD_CIM_CONFIGURE_CASH_IN_UNITS", call<&CQelVornDev::OnCimConfigureCashInUnits>, kNormalMode},
+    {1315, "WFS_CMD_CIM_CONFIGURE_NOTETYPES", call<&CQelVornDev::OnCimConfigureNoteTypes>, kNormalMode},
+    {1316, "WFS_CMD_CIM_CREATE_P6_SIGNATURE", call<&CQelVornDev::OnCimCreateP6Signature>, kNormalMode},
     {1317, "WFS_CMD_CIM_SET_GUIDANCE_LIGHT"},
     {1318, "WFS_CMD_CIM_CONFIGURE_NOTE_READER"},
-    {1319, "WFS_CMD_CIM_COMPARE_P6_SIGNATURE"},
+    {1319, "WFS_CMD_CIM_COMPARE_P6_SIGNATURE", call<&CQelVornDev::OnCimCompareP6Signature>},
     {1320, "WFS_CMD_CIM_POWER_SAVE_CONTROL"},
-    {1321, "WFS_CMD_CIM_REPLENISH"},
-    {1322, "WFS_CMD_CIM_SET_CASH_IN_LIMIT"},
-    {1351, "vendor CIM set transaction information"},
+    {1321, "WFS_CMD_CIM_REPLENISH", call<&CQelVornDev::OnCimReplenish>},
+    {1322, "WFS_CMD_CIM_SET_CASH_IN_LIMIT", call<&CQelVornDev::OnCimSetCashInLimit>},
+    {1351, "vendor CIM set transaction information", call<&CQelVornDev::OnCimSetTransifno>},
 };
+
+bool CQelVornDev::isSlow(std::uint32_t category) const {
+  const auto* row = Dispatch::find(Dispatch::kCategories, category);
+  return row && row->mark == kSlow;
+}
 
 ServiceReply CQelVornDev::GetInfo(std::uint32_t category, const JsonIn* in) {
   constexpr auto kTag = "CQelVornDev::GetInfo";
   const auto* row = Dispatch::find(Dispatch::kCategories, category);
   if (!row) return xfs::kInvalidCategory;
   TraceInformation(kTag, "call %s", row->name);
-  if (!row->handler) return xfs::kUnsupportedCategory;
   ServiceReply answer = row->handler(*this, in);
   TraceInformation(kTag, "return %d", answer.result);
   return answer;
@@ -173,7 +175,7 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
     ~Registered() { options.SetCurrentCommand(0); }
   } registered{options_};
   options_.SetCurrentCommand(command);
-  unitErrorTold_ = false;
+  state_.unitErrorTold = state_.resetsIntoCassettes = false;
   if (command > 1300) events_.setDispensing(false);
   const int code = static_cast<int>(command);
   if (recycler_->IsCommandBlocked()) {
@@ -183,7 +185,7 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
 
   const auto before = view_.now();
   const auto* row = Dispatch::find(Dispatch::kCommands, command);
-  if (row && row->onlyInNormalMode && before.isAbnormal()) {
+  if (row && row->mark == kNormalMode && before.isAbnormal()) {
     TraceNormal(kTag, "%s", row->name);
     FireErrorEvents(xfs::kHardwareError);
     events_.post();
@@ -191,10 +193,12 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
   }
   const BusyScope busy(events_, view_, options_.IsUseDeviceStatusBusy());
   if (row) TraceNormal(kTag, "call %s", row->name);
-  ServiceReply answer = row && row->handler ? row->handler(*this, in) : ServiceReply(xfs::kUnsupportedCommand);
+  ServiceReply answer =
+      row && row->handler ? row->handler(*this, in) : refuse(kTag, xfs::kUnsupportedCommand, "Not supported command.");
+  if (xfs::isReset(command)) noteReset(answer.result);
   if (command != xfs::kCdmDenominate) view_.refresh();
   position_.watchForgottenNotes();
-  if (command == xfs::kCdmReject || command == xfs::kCdmRetract) {
+  if (command == xfs::kCdmReject || command == xfs::kCdmRetract || command == xfs::kCdmReset) {
     events_.setDispensing(false);
     recycler_->BeginCommand(300);
   }
@@ -202,8 +206,12 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
     errors_.commandFailed(code, answer.result);
     view_.publishErrorAgain();
     FireErrorEvents(answer.result);
-    if (answer.result == -100) answer.result = xfs::kHardwareError;
+    if (answer.result == kReadyFailed) answer.result = xfs::kHardwareError;
   }
+  if (options_.IsEnableTranInfo())
+    UpdateTranInfo(options_.GetDispInfoDir(), code, *before.record, *view_.now().record,
+                   {options_.GetConvPCU2LCU(), state_.resetsIntoCassettes});
+  if (xfs::isReset(command)) publishBCSerialNo();
   TraceNormal(kTag, "return %d", answer.result);
   return answer;
 }

@@ -1,8 +1,9 @@
-// Answers to information categories. They read the last view and never talk to the device.
+// Answers to information categories. They read the last view; only those about single notes ask the recycler.
 #include <algorithm>
 
 #include "device-control/front/device.h"
 #include "device-control/front/types/cash_units.h"
+#include "device-control/support/cash_info.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 #include "platform/text.h"
@@ -29,8 +30,12 @@ ServiceCapabilities capabilitiesOf(const DEVICECAPS& caps, std::uint16_t wClass,
           .lpszExtra = std::move(extra)};
 }
 
-WFSCIMP6SIGNATURE signatureOf(const P6Signature& signature) {
-  return {signature.noteId, signature.orientation, hexText(signature.data)};
+ServiceStatus serviceStatus(const FrontParts& parts, const DEVICESTATUS& status, int category) {
+  return {.fwDevice = parts.events.shownState(status.device),
+          .fwSafeDoor = status.safeDoor,
+          .wDevicePosition = status.devicePosition,
+          .usPowerSaveRecoveryTime = status.powerSaveRecoveryTime,
+          .lpszExtra = parts.host.extraValues.of(category)};
 }
 
 std::vector<CurrencyExponent> currencies(const NoteTypes& types) {
@@ -44,19 +49,58 @@ std::vector<CurrencyExponent> currencies(const NoteTypes& types) {
   return result;
 }
 
-}  // namespace
-
-ServiceStatus CQelVornDev::serviceStatus(const DEVICESTATUS& status, int category) const {
-  return {.fwDevice = events_.shownState(status.device),
-          .fwSafeDoor = status.safeDoor,
-          .wDevicePosition = status.devicePosition,
-          .usPowerSaveRecoveryTime = status.powerSaveRecoveryTime,
-          .lpszExtra = host_.extraValues.of(category)};
+LocalTime localTimeOf(const TimeOfRow& time) {
+  return {time.wYear, time.wMonth, time.wDay, time.wHour, time.wMinute, time.wSecond, time.wMilliseconds};
 }
+
+// Whatever the database did, the answer is 0 with the rows that it has found.
+ServiceReply answerOf(std::vector<CashInfoRow> found) {
+  constexpr std::size_t kMostRows = 0xFFFF;  // applications count them in 16 bits
+  if (found.size() > kMostRows) {
+    TraceWarning("CQelVornDev::GetInfo", "Of %d rows only the first %d are told", found.size(), kMostRows);
+    found.resize(kMostRows);
+  }
+  const auto word = [](int number) { return static_cast<std::uint16_t>(number); };
+  JsonOut rows = JsonOut::array();
+  for (auto& row : found) {
+    const auto& time = row.SNDate;
+    rows.push_back(toJson(NoteRow{{word(time.year), word(time.month), word(row.wDayOfWeek), word(time.day),
+                                   word(time.hour), word(time.minute), word(time.second), word(time.millisecond)},
+                                  std::move(row.JournalNo),
+                                  std::move(row.AccountNo),
+                                  row.Validation,
+                                  row.wDenomination,
+                                  std::move(row.ImageFileName),
+                                  std::move(row.SerialNo)}));
+  }
+  return {0, std::move(rows)};
+}
+
+ServiceReply findRows(const FrontParts& parts, const char* tag, const RowsOfTransaction& request) {
+  if (!parts.options.IsUseSnMdb()) return xfs::kInvalidCategory;
+  const CashInfoTransQuery query{request.JournalNo, request.AccountNo, localTimeOf(request.BeginTime),
+                                 localTimeOf(request.EndTime)};
+  TraceRecordTime(tag, "# CashinfoTransinfo", query);
+  std::vector<CashInfoRow> rows;
+  parts.recycler.GetCashinfoTransinfo(query, rows);
+  return answerOf(std::move(rows));
+}
+
+ServiceReply findRows(const FrontParts& parts, const char* tag, const RowsOfSerialNumber& request) {
+  if (!parts.options.IsUseSnMdb()) return xfs::kInvalidCategory;
+  const CashInfoSnQuery query{request.acSerialNo, request.iMatchLevelBegin, request.iMatchLevelEnd,
+                              localTimeOf(request.BeginTime), localTimeOf(request.EndTime)};
+  TraceSerialNumberRecord(tag, "# GetCashinfoSn", query);
+  std::vector<CashInfoRow> rows;
+  parts.recycler.GetCashinfoSn(query, rows);
+  return answerOf(std::move(rows));
+}
+
+}  // namespace
 
 ServiceReply CQelVornDev::OnCdmGetStatus() {
   const auto status = view_.now().status;
-  WFSCDMSTATUS answer{serviceStatus(status, xfs::kCdmStatus), status.dispenser};
+  WFSCDMSTATUS answer{serviceStatus(parts_, status, xfs::kCdmStatus), status.dispenser};
   answer.fwIntermediateStacker = status.dispenseStacker;
   answer.lppPositions = {positionStatus(kCentre, status.output)};
   return {0, toJson(answer)};
@@ -73,13 +117,7 @@ ServiceReply CQelVornDev::OnCdmGetCapabilities() {
   return {0, toJson(answer)};
 }
 
-ServiceReply CQelVornDev::OnCdmGetCashUnitInfo() {
-  const auto picture = view_.now();
-  const bool physicalCounts = !(options_.GetConvPCU2LCU() & 0x1000);
-  WFSCDMCUINFO info;
-  for (const auto& unit : picture.record->cdmUnits.units) info.lppList.push_back(cdmUnitOf(unit, physicalCounts));
-  return {0, toJson(info)};
-}
+ServiceReply CQelVornDev::OnCdmGetCashUnitInfo() { return cashUnitInfo(parts_, kCdm); }
 
 ServiceReply CQelVornDev::OnCdmGetTellerInfo(const WFSCDMTELLERINFO&) {
   TraceError("CQelVornDev::OnCdmGetTellerInfo", "Not supported category.");
@@ -93,14 +131,23 @@ ServiceReply CQelVornDev::OnCdmGetCurrencyExp() {
 }
 
 ServiceReply CQelVornDev::OnCdmGetMixTypes() {
-  constexpr std::uint16_t kByAlgorithm = 1;
+  constexpr std::uint16_t kByAlgorithm = 1, kByTable = 2, kFirstOwnSubType = 0x9000;
+  TraceInformation("CQelVornDev::OnCdmGetMixTypes", "call GetMixTypes");
   std::vector<WFSCDMMIXTYPE> types;
   for (const auto& type : mix_.mixTypes())
     types.push_back({type.number, kByAlgorithm, static_cast<std::uint16_t>(type.algorithm), type.name});
+  for (const auto& table : mix_.mixTables())
+    types.push_back(
+        {table->usMixNumber, kByTable, static_cast<std::uint16_t>(kFirstOwnSubType + types.size()), table->lpszName});
   return {0, toJson(types)};
 }
 
-ServiceReply CQelVornDev::OnCdmGetMixTable() { return xfs::kInvalidMixNumber; }  // there are none
+ServiceReply CQelVornDev::OnCdmGetMixTable(const std::optional<MixNumberInput>& request) {
+  TraceInformation("CQelVornDev::OnCdmGetMixTable", "call GetMixTable");
+  const auto table = request ? mix_.FindMixTable(request->usMixNumber) : nullptr;
+  if (!table) return xfs::kInvalidMixNumber;
+  return {0, toJson(WFSCDMMIXTABLE(*table))};
+}
 
 ServiceReply CQelVornDev::OnCdmGetPresentStatus(const PositionInput&) {
   const auto picture = view_.now();
@@ -115,9 +162,18 @@ ServiceReply CQelVornDev::OnCdmGetPresentStatus(const PositionInput&) {
   return {0, toJson(status)};
 }
 
+ServiceReply CQelVornDev::OnCdmGetCashinfoTransinfo(const RowsOfTransaction& request) {
+  return findRows(parts_, "CQelVornDev::OnCdmGetCashinfoTransinfo", request);
+}
+
+ServiceReply CQelVornDev::OnCdmGetCashinfoSn(const RowsOfSerialNumber& request) {
+  return findRows(parts_, "CQelVornDev::OnCdmGetCashinfoSn", request);
+}
+
 ServiceReply CQelVornDev::OnCimGetStatus() {
   const auto status = view_.now().status;
-  WFSCIMSTATUS answer{serviceStatus(status, xfs::kCimStatus), status.acceptor, status.stackerItems, status.billReader};
+  WFSCIMSTATUS answer{serviceStatus(parts_, status, xfs::kCimStatus), status.acceptor, status.stackerItems,
+                      status.billReader};
   answer.fwIntermediateStacker = status.cashInStacker;
   answer.lppPositions = {positionStatus(kCentre, status.input), positionStatus(kCustomerOutput, status.output)};
   return {0, toJson(answer)};
@@ -141,13 +197,7 @@ ServiceReply CQelVornDev::OnCimGetCapabilities() {
   return {0, toJson(answer)};
 }
 
-ServiceReply CQelVornDev::OnCimGetCashUnitInfo() {
-  const auto picture = view_.now();
-  std::vector<WFSCIMCASHIN> units;
-  for (const auto& unit : picture.record->cimUnits.units) units.push_back(cimUnitOf(unit));
-  return {0, toJson(units)};
-}
-
+ServiceReply CQelVornDev::OnCimGetCashUnitInfo() { return cashUnitInfo(parts_, kCim); }
 ServiceReply CQelVornDev::OnCimGetTellerInfo(const WFSCDMTELLERINFO& request) { return OnCdmGetTellerInfo(request); }
 ServiceReply CQelVornDev::OnCimGetCurrencyExp() { return OnCdmGetCurrencyExp(); }
 
@@ -170,15 +220,7 @@ ServiceReply CQelVornDev::OnCimGetCashInStatus() {
                                        .lpszExtra = host_.extraValues.of(xfs::kCimCashInStatus)})};
 }
 
-// Also the data of kCimSuspectNotes.
-ServiceReply CQelVornDev::OnCimGetP6Info() {
-  std::vector<LevelNotes> levels;
-  if (const int result = recycler_->GetP6Info(levels); result != 0) return result;
-  std::vector<WFSCIMP6INFO> info;
-  for (const auto& level : levels)
-    info.push_back({level.level, noteNumbersOf(level.notes), static_cast<std::uint16_t>(level.notes.total())});
-  return {0, toJson(info)};
-}
+ServiceReply CQelVornDev::OnCimGetP6Info() { return p6Info(parts_); }
 
 ServiceReply CQelVornDev::OnCimGetP6Signature(const WFSCIMGETP6SIGNATURE& request) {
   P6Signature signature;
@@ -209,4 +251,12 @@ ServiceReply CQelVornDev::OnCimGetPositionCapabilities() {
     positions.push_back({static_cast<std::uint16_t>(caps.positions & mask), usage, caps.cimShutterControl,
                          caps.itemsTakenSensor, caps.itemsInsertedSensor, caps.cimRetractAreas});
   return {0, toJson(positions)};
+}
+
+ServiceReply CQelVornDev::OnCimGetCashinfoTransinfo(const RowsOfTransaction& request) {
+  return findRows(parts_, "CQelVornDev::OnCimGetCashinfoTransinfo", request);
+}
+
+ServiceReply CQelVornDev::OnCimGetCashinfoSn(const RowsOfSerialNumber& request) {
+  return findRows(parts_, "CQelVornDev::OnCimGetCashinfoSn", request);
 }

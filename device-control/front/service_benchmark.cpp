@@ -1,5 +1,5 @@
 // What the service costs, through the built program: a payout against the device's own share of it, and a question
-// against the bare socket.
+// against the bare socket. And what the transaction counters add to a payout.
 #include <chrono>
 #include <thread>
 #include <vector>
@@ -7,6 +7,8 @@
 #include "device-control/front/testing/terminal.h"
 #include "device-control/recycler/link/device_link.h"
 #include "device-control/recycler/testing/marsk_settings.h"
+#include "device-control/support/keys.h"
+#include "device-control/support/qel_registry.h"
 #include "platform/testing/program.h"
 #include "platform/testing/ratio.h"
 #include "platform/testing/test_root.h"
@@ -98,6 +100,30 @@ bool payout(Installation& installation) {
   return wasDone(kWhat, done) && ratioHolds(kWhat, 4, served, straight);
 }
 
+bool counters(Installation& installation) {
+  constexpr auto kWhat = "a 302 with dwEnableTranInfo, and one without";
+  constexpr int kTurns = 6, kPayouts = 10;
+  const Json input{
+      {"usMixNumber", 1}, {"bPresent", true}, {"lpDenomination", {{"cCurrencyID", "USD"}, {"ulAmount", 380}}}};
+  bool done = true;
+  std::vector<double> times[2];  // without and with
+  for (int turn = 0; turn < kTurns && done; ++turn) {
+    Qel_SetRegIntValue(keys::kCommon, "dwEnableTranInfo", turn % 2);
+    RunningService service;
+    for (int i = 0; i < kPayouts && done; ++i) {
+      service.terminal.result(
+          301, {{"usMixNumber", 1}, {"lpDenomination", input["lpDenomination"]}});  // waits for the monitor
+      service.terminal.heard();
+      const auto begun = Clock::now();
+      done = service.terminal.result(302, input) == 0;
+      times[turn % 2].push_back(microsecondsSince(begun));
+      done = done && installation.machine.takeNotes() != 0 && service.terminal.hears("309 0");
+    }
+  }
+  done = done && std::filesystem::exists(installation.root / "Oscavel/Exe/transInfo_Marsk.ini");
+  return wasDone(kWhat, done) && ratioHolds(kWhat, 1.5, times[1], times[0]);
+}
+
 bool question(const Installation& installation) {
   constexpr auto kWhat = "info 301 through QelVorn, an echo of its bytes";
   RunningService service;
@@ -125,6 +151,6 @@ bool question(const Installation& installation) {
 
 int main() {
   Installation installation;
-  const bool good = payout(installation);
-  return question(installation) && good ? 0 : 1;
+  const bool holds[] = {payout(installation), question(installation), counters(installation)};
+  return std::ranges::count(holds, false) == 0 ? 0 : 1;
 }

@@ -4,6 +4,8 @@
 // notes lie in the escrow it is active or unknown, never ended: the next customer would pay in on top.
 #include <algorithm>
 
+#include "device-control/front/commands/insertion.h"
+#include "device-control/front/commands/removal.h"
 #include "device-control/front/device.h"
 #include "device-control/front/types/cash_units.h"
 #include "device-control/support/vorn_trace.h"
@@ -14,10 +16,7 @@ namespace {
 constexpr auto kTag = "CQelVornDev::OnCimCashIn";
 constexpr std::uint32_t kCloseForgotten = 0x10000000, kCloseAfterCashIn = 0x1000, kCloseAfterRollBack = 0x100;
 
-int refuse(int result, const char* why) {
-  TraceError(kTag, "%s (%d)", why, result);
-  return result;
-}
+int refuse(int result, const char* why) { return ::refuse(kTag, result, why); }
 
 bool isSlotFree(const DEVICESTATUS& status) { return isEmpty(status.input) && isEmpty(status.output); }
 
@@ -27,26 +26,111 @@ std::optional<JsonOut> changedUnits(const DeviceView::Picture& before, const Dev
   return toJson(*units);
 }
 
-}  // namespace
-
 // dwShutterControl4CIM 0x10000000: a shutter that the application has left open is closed for it.
-int CQelVornDev::closeForgottenShutter(bool always) {
-  if (!always && !(options_.GetShutterControl4CIM() & kCloseForgotten)) return 0;
+int closeForgottenShutter(const FrontParts& parts, bool always = false) {
+  if (!always && !(parts.options.GetShutterControl4CIM() & kCloseForgotten)) return 0;
   TraceNormal(kTag, "application didn`t close shutter. ");
-  position_.takeOver();
-  const int result = recycler_->CloseShutter(kPlainMove, view_.now().closesByMode(), false);
-  view_.refresh();
+  parts.position.takeOver();
+  const int result = parts.recycler.CloseShutter(kPlainMove, parts.view.now().closesByMode(), false);
+  parts.view.refresh();
   return result;
 }
 
-int CQelVornDev::refusalOfCashIn(const DeviceView::Picture& picture) const {
-  if (const int result = refusal(kCim); result != 0) return result;
+int refusalOfCashIn(const FrontParts& parts, const DeviceView::Picture& picture) {
+  if (const int result = refusal(parts, kCim); result != 0) return result;
   if (picture.record->cashIn.status == kCashInActive) return 0;
   return refuse(xfs::kCimNoCashInActive, "No cash-in transaction active");
 }
 
+// The application has closed the shutter over the notes, or should have. Nothing: they can be counted.
+std::optional<int> checkApplicationsShutter(const FrontParts& parts, Insertion& insertion) {
+  if (parts.recycler.CashInSkewNote(0)) {
+    insertion.tellSkewed();
+    if (parts.options.GetShutterControl4CIM() & kCloseAfterCashIn) parts.position.closeWhenEmpty(true);
+    return 0;
+  }
+  closeForgottenShutter(parts, parts.options.GetCashInCloseShutterIfOpened() != 0);
+  const auto slot = parts.view.now().status.input;
+  if (slot.shutter != kShutterClosed) return refuse(xfs::kCimShutterNotClosed, "application didn't close shutter");
+  if (!isEmpty(slot)) return {};
+  TraceNormal(kTag, "No items to cash-in");
+  return parts.options.GetOkIfCashInNoItem() ? 0 : xfs::kCimNoItems;
+}
+
+int giveRefusedBack(const FrontParts& parts, bool full) {
+  parts.events.attach(kCimInputRefused, JsonOut{{"usReason", full ? kRefusedStackerFull : kRefusedInvalidNote}});
+  if (!CustomerPosition::isShutterOurs(parts.options)) {
+    if (parts.options.GetShutterControl4CIM() & kCloseAfterCashIn) parts.position.closeWhenEmpty(true);
+    return 0;
+  }
+  int result = handBack(parts, kTag);
+  if (result != 0) return result;
+  if (parts.options.IsWaitForCashTaken())
+    parts.position.leaveToCustomer();
+  else
+    result = waitForRemoval(parts, {.tag = kTag, .checksDevice = parts.options.IsHWErrorIfCloseFail()});
+  return result == 0 && full && parts.options.IsCashInTooManyItems() ? xfs::kCimTooManyItems : result;
+}
+
+void tellP6(const FrontParts& parts, const NOTENUMBERLIST& notes) {
+  int suspect = 0;
+  for (const auto& note : notes)
+    if (note.usLevel == kCounterfeit || note.usLevel == kSuspect) suspect += static_cast<int>(note.ulCount);
+  if (suspect == 0 && !parts.recycler.GetP6EventState()) return;
+  TraceNormal(kTag, "#NumOfForgery: %d", suspect);
+  parts.events.attach(kCimSuspectNotes, p6Info(parts).out);
+}
+
+// From the slot into the escrow.
+ServiceReply count(const FrontParts& parts, Insertion& insertion) {
+  const bool ours = CustomerPosition::isShutterOurs(parts.options);
+  const auto before = parts.view.refresh();
+  if (!before.isOnline()) return refuse(xfs::kHardwareError, "device inoperable!!!");
+  if ((!ours || !parts.recycler.IsSupportCheckShutter4Count()) &&
+      parts.recycler.GetShutterStatus(Shutter::Inner) == kShutterOpen) {
+    const bool broken = ours && insertion.ReopenAfterRefusal() != 0;
+    return refuse(broken ? xfs::kHardwareError : xfs::kCimShutterNotClosed, "application didn`t close shutter.");
+  }
+  if (isEmpty(before.status.input)) {
+    parts.events.attachAtSlot(kCimNotesTaken);
+    const int ending = ours ? endingOf(parts.programs) : 0;
+    return refuse(ending != 0 ? ending : xfs::kCimNoItems, "No items to cash-in.");
+  }
+  if (ours && parts.options.IsCashInCancel() && parts.programs.isCancelRequested())
+    return insertion.giveBackAfterCancel();
+  parts.position.takeOver();
+  NOTENUMBERLIST notes;
+  int result = parts.recycler.CashIn(notes, insertion.isCloseRequired());
+  auto after = parts.view.refresh();
+  if (result == xfs::kHardwareError && parts.options.GetAutoRecoveryCashInbySP() == 1 &&
+      parts.recycler.GetStatusFlags() == 0 && parts.recycler.GetRecoveryState()) {
+    result = parts.recycler.ExecuteAutoRecovery4CashIn();
+    after = parts.view.refresh();
+  } else {
+    tellItemInfo(parts);
+  }
+  tellP6(parts, notes);
+  std::optional<JsonOut> out;
+  if (auto list = noteNumbersOf(notes); !list.empty()) out = toJson(list);
+  if (result != 0) return {result, std::move(out)};
+
+  if (!isEmpty(after.status.output))
+    result = giveRefusedBack(parts, after.status.cashInStacker == kStackerFull);
+  else if (after.record->cashIn.refused > before.record->cashIn.refused)
+    result = refuse(xfs::kHardwareError, "CSM is empty but there are refuse notes");
+  return {result, std::move(out)};
+}
+
+int getReady(const FrontParts& parts) {
+  const int result = parts.recycler.ReadyDirect(0);
+  if (result != 0) TraceError(kTag, "Fail to _Ready with return=%d", result);
+  return result;
+}
+
+}  // namespace
+
 ServiceReply CQelVornDev::OnCimCashInStart(const WFSCIMCASHINSTART& request) {
-  if (const int result = refusal(kCim); result != 0) return result;
+  if (const int result = refusal(parts_, kCim); result != 0) return result;
   const auto picture = view_.refresh();
   const int last = picture.record->cashIn.status;
   if (last == kCashInActive) return refuse(xfs::kCimCashInActive, "CIM is already in the cash-in state");
@@ -54,9 +138,9 @@ ServiceReply CQelVornDev::OnCimCashInStart(const WFSCIMCASHINSTART& request) {
   if (!isEmpty(picture.status.cashInStacker) && (last == kCashInUnknown || !options_.IsRetractToCSMMode2()))
     return refuse(xfs::kHardwareError, "Items of an unfinished cash-in lie in the escrow: retract them first");
   position_.closeWhenEmpty(false);
-  if (const int result = closeForgottenShutter(); result != 0) return result;
+  if (const int result = closeForgottenShutter(parts_); result != 0) return result;
   for (const auto position : {request.fwOutputPosition, request.fwInputPosition})
-    if (const int result = refusal(kCim, position); result != 0) return result;
+    if (const int result = refusal(parts_, kCim, position); result != 0) return result;
   if (!canWork(view_.now().status.acceptor)) return refuse(xfs::kHardwareError, "Accepting is impossible");
   const int result = recycler_->CashInStart(request.bUseRecycleUnits);
   if (result != 0) return result;
@@ -69,133 +153,26 @@ ServiceReply CQelVornDev::OnCimCashInStart(const WFSCIMCASHINSTART& request) {
 ServiceReply CQelVornDev::OnCimCashIn() {
   recycler_->ResetSerialInfoFile(0);
   const auto picture = view_.refresh();
-  if (const int result = refusalOfCashIn(picture); result != 0) return result;
+  if (const int result = refusalOfCashIn(parts_, picture); result != 0) return result;
   position_.closeWhenEmpty(false);
   if (picture.status.cashInStacker == kStackerFull) return refuse(xfs::kCimTooManyItems, "cash-in stacker full");
   if (!picture.isOnline()) return refuse(xfs::kHardwareError, "device inoperable!");
 
-  Insertion insertion({programs_, host_, *recycler_, events_, view_, position_, waits_});
+  Insertion insertion(parts_, Insertion::kForCashIn);
   if (!CustomerPosition::isShutterOurs(options_)) {
-    if (const auto answer = checkApplicationsShutter(insertion)) return *answer;
-    return count(insertion);
+    if (const auto answer = checkApplicationsShutter(parts_, insertion)) return *answer;
+    return count(parts_, insertion);
   }
   if (!isEmpty(picture.status.output)) return refuse(xfs::kCimPositionNotEmpty, "output position not empty");
-  position_.takeOver();
-  if (const int result = recycler_->OpenShutter(kForInsertion, false); result != 0)
-    return refuse(result, "Failed to OpenShutter");
-  events_.attach(kCimInsertNotes);
   if (const auto answer = insertion.awaitNotes()) return *answer;
-  return count(insertion);
-}
-
-// The application has closed the shutter over the notes, or should have. Nothing: they can be counted.
-std::optional<int> CQelVornDev::checkApplicationsShutter(Insertion& insertion) {
-  if (recycler_->CashInSkewNote(0)) {
-    insertion.tellSkewed();
-    if (options_.GetShutterControl4CIM() & kCloseAfterCashIn) position_.closeWhenEmpty(true);
-    return 0;
-  }
-  closeForgottenShutter(options_.GetCashInCloseShutterIfOpened() != 0);
-  const auto slot = view_.now().status.input;
-  if (slot.shutter != kShutterClosed) return refuse(xfs::kCimShutterNotClosed, "application didn't close shutter");
-  if (!isEmpty(slot)) return {};
-  TraceNormal(kTag, "No items to cash-in");
-  return options_.GetOkIfCashInNoItem() ? 0 : xfs::kCimNoItems;
-}
-
-// From the slot into the escrow.
-ServiceReply CQelVornDev::count(Insertion& insertion) {
-  const bool ours = CustomerPosition::isShutterOurs(options_);
-  const auto before = view_.refresh();
-  if (!before.isOnline()) return refuse(xfs::kHardwareError, "device inoperable!!!");
-  if ((!ours || !recycler_->IsSupportCheckShutter4Count()) &&
-      recycler_->GetShutterStatus(Shutter::Inner) == kShutterOpen) {
-    const bool broken = ours && insertion.ReopenAfterRefusal() != 0;
-    return refuse(broken ? xfs::kHardwareError : xfs::kCimShutterNotClosed, "application didn`t close shutter.");
-  }
-  if (isEmpty(before.status.input)) {
-    events_.attachAtSlot(kCimNotesTaken);
-    const int ending = ours ? insertion.ending() : 0;
-    return refuse(ending != 0 ? ending : xfs::kCimNoItems, "No items to cash-in.");
-  }
-  if (ours && options_.IsCashInCancel() && programs_.isCancelRequested()) return insertion.giveBackAfterCancel();
-  position_.takeOver();
-  NOTENUMBERLIST notes;
-  int result = recycler_->CashIn(notes, insertion.isCloseRequired());
-  auto after = view_.refresh();
-  if (result == xfs::kHardwareError && options_.GetAutoRecoveryCashInbySP() == 1 && recycler_->GetStatusFlags() == 0 &&
-      recycler_->GetRecoveryState()) {
-    result = recycler_->ExecuteAutoRecovery4CashIn();
-    after = view_.refresh();
-  } else {
-    tellItemInfo();
-  }
-  tellP6(notes);
-  std::optional<JsonOut> out;
-  if (auto list = noteNumbersOf(notes); !list.empty()) out = toJson(list);
-  if (result != 0) return {result, std::move(out)};
-
-  if (!isEmpty(after.status.output))
-    result = giveRefusedBack(insertion, after.status.cashInStacker == kStackerFull);
-  else if (after.record->cashIn.refused > before.record->cashIn.refused)
-    result = refuse(xfs::kHardwareError, "CSM is empty but there are refuse notes");
-  return {result, std::move(out)};
-}
-
-// Opens the slot over notes that come back.
-int CQelVornDev::handBack() {
-  if (const int result = recycler_->OpenShutter(kHandBack, false); result != 0)
-    return refuse(result, "Failed to OpenShutter");
-  events_.attachAtSlot(kCimNotesPresented);
-  return 0;
-}
-
-int CQelVornDev::giveRefusedBack(Insertion& insertion, bool full) {
-  events_.attach(kCimInputRefused, JsonOut{{"usReason", full ? kRefusedStackerFull : kRefusedInvalidNote}});
-  if (!CustomerPosition::isShutterOurs(options_)) {
-    if (options_.GetShutterControl4CIM() & kCloseAfterCashIn) position_.closeWhenEmpty(true);
-    return 0;
-  }
-  int result = handBack();
-  if (result != 0) return result;
-  if (options_.IsWaitForCashTaken())
-    position_.leaveToCustomer();
-  else
-    result = insertion.awaitRemovalOfRefused();
-  return result == 0 && full && options_.IsCashInTooManyItems() ? xfs::kCimTooManyItems : result;
-}
-
-void CQelVornDev::tellP6(const NOTENUMBERLIST& notes) {
-  int suspect = 0;
-  for (const auto& note : notes)
-    if (note.usLevel == kCounterfeit || note.usLevel == kSuspect) suspect += static_cast<int>(note.ulCount);
-  if (suspect == 0 && !recycler_->GetP6EventState()) return;
-  TraceNormal(kTag, "#NumOfForgery: %d", suspect);
-  events_.attach(kCimSuspectNotes, OnCimGetP6Info().out);
-}
-
-void CQelVornDev::tellItemInfo() {
-  std::vector<LevelNotes> levels;
-  if (!events_.isLaterVersion() || recycler_->GetItemInfoLevels(levels) != 0 || levels.empty()) return;
-  std::vector<WFSCIMITEMINFOSUMMARY> summary;
-  for (const std::uint16_t level : {kCounterfeit, kSuspect, kGenuine}) {
-    const auto found = std::ranges::find(levels, level, &LevelNotes::level);
-    summary.push_back({level, static_cast<std::uint16_t>(found == levels.end() ? 0 : found->notes.total())});
-  }
-  events_.attach(kCimItemInfoAvailable, toJson(summary));
-}
-
-int CQelVornDev::getReady() {
-  const int result = recycler_->ReadyDirect(0);
-  if (result != 0) TraceError(kTag, "Fail to _Ready with return=%d", result);
-  return result;
+  return count(parts_, insertion);
 }
 
 ServiceReply CQelVornDev::OnCimCashInEnd() {
   recycler_->ResetSerialInfoFile(2);
   auto before = view_.refresh();
-  if (const int result = refusalOfCashIn(before); result != 0) return result;
-  if (const int result = closeForgottenShutter(); result != 0) return result;
+  if (const int result = refusalOfCashIn(parts_, before); result != 0) return result;
+  if (const int result = closeForgottenShutter(parts_); result != 0) return result;
   before = view_.now();
   if (!isSlotFree(before.status)) return refuse(xfs::kCimPositionNotEmpty, "position not empty");
 
@@ -206,7 +183,7 @@ ServiceReply CQelVornDev::OnCimCashInEnd() {
     position_.takeOver();
     result = recycler_->CashInEnd();
     out = changedUnits(before, view_.refresh());
-    tellItemInfo();
+    tellItemInfo(parts_);
   } else {
     TraceNormal(kTag, "No items to store");
     if (before.status.output.shutter == kShutterOpen) {
@@ -214,7 +191,7 @@ ServiceReply CQelVornDev::OnCimCashInEnd() {
       if (const int closed = recycler_->CloseShutter(kPlainMove, before.closesByMode(), false); closed != 0)
         return closed;
     }
-    if (const int ready = readyLater ? 0 : getReady(); ready != 0) return ready;
+    if (const int ready = readyLater ? 0 : getReady(parts_); ready != 0) return ready;
   }
   const bool done = result == 0 || result == xfs::kCimNoItems;
   TraceNormal(kTag, done ? "cash-in transaction complete" : "cash-in transaction failed to end");
@@ -229,8 +206,8 @@ ServiceReply CQelVornDev::OnCimCashInEnd() {
 
 ServiceReply CQelVornDev::OnCimCashInRollback() {
   auto before = view_.refresh();
-  if (const int result = refusalOfCashIn(before); result != 0) return result;
-  if (const int result = closeForgottenShutter(); result != 0) return result;
+  if (const int result = refusalOfCashIn(parts_, before); result != 0) return result;
+  if (const int result = closeForgottenShutter(parts_); result != 0) return result;
   before = view_.now();
   if (!isSlotFree(before.status) && !options_.GetForceRollBackIfPosNotEmpty())
     return refuse(xfs::kCimPositionNotEmpty, "position not empty");
@@ -243,16 +220,16 @@ ServiceReply CQelVornDev::OnCimCashInRollback() {
     result = recycler_->CashInRollBack();
     const auto after = view_.refresh();
     out = changedUnits(before, after);
-    tellItemInfo();
+    tellItemInfo(parts_);
     if (result == 0 && ours && !isSlotFree(after.status)) {
-      result = handBack();
+      result = handBack(parts_, kTag);
       if (result == 0) position_.leaveToCustomer();
     }
   } else {
     TraceNormal(kTag, "No items to rollback");
   }
   if (result == xfs::kCimNoItems && isEmpty(before.status.input))
-    if (const int ready = getReady(); ready != 0) return ready;
+    if (const int ready = getReady(parts_); ready != 0) return ready;
   const bool done = result == 0 || result == xfs::kCimNoItems;
   TraceNormal(kTag, done ? "cash-in transaction rolled back" : "cash-in transaction failed to roll back");
   recycler_->SetCashInStatus(done ? kCashInRolledBack : kCashInUnknown, xfs::kCimRollBack);

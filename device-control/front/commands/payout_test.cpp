@@ -276,7 +276,7 @@ TEST_F(Payout, Refuses) {
       {305, {{"usRetractArea", 4}}, -330},
       {323, {{"lpPhysicalPositionName", "CassetteX"}}, -52},
       {323, {{"lpPhysicalPositionName", "CassetteA"}}, -50},
-      {321, nullptr, -50},
+      {324, nullptr, -50},
   };
   for (const auto& [command, in, result] : cases)
     EXPECT_EQ(terminal.result(command, in), result) << command << " " << in.dump().substr(0, 100);
@@ -336,7 +336,8 @@ TEST(Service, ADeviceInTheHandsOfATechnicianMovesNoCash) {
 }
 
 TEST(Service, InformationWaitsForNoMovement) {
-  HostedRecycler service({}, {.movement = std::chrono::milliseconds(500)});
+  HostedRecycler service({{keys::kCommon, "dwEnableChangeCashUnitInfo", 1}},
+                         {.movement = std::chrono::milliseconds(500)});
   Terminal terminal, other;
   EXPECT_EQ(terminal.open() + other.open(), 0);
   const int before = service.recycler().configurations();

@@ -1,6 +1,7 @@
 // Notes on their last way: to the customer, or back into a cash unit.
 #include <algorithm>
 
+#include "device-control/front/commands/dispense.h"
 #include "device-control/front/device.h"
 #include "device-control/front/types/cash_units.h"
 #include "device-control/support/vorn_trace.h"
@@ -9,44 +10,75 @@
 
 namespace {
 
-// The retract areas of the dispenser and the recycler's names for them.
-constexpr std::uint16_t kArea[][2] = {
-    {1, kToRetractUnit}, {2, kToTransport}, {4, kToEscrow}, {8, kToRejectUnit}, {32, kToCassette}};
+bool hasNoPayout(const DEVICESTATUS& status) { return isEmpty(status.dispenseStacker) && isEmpty(status.output); }
 
-std::uint16_t recyclerArea(std::uint16_t area) {
-  for (const auto& [dispenser, recycler] : kArea)
-    if (area == dispenser) return recycler;
-  return 0;
+// Closes a shutter that stands open before notes are taken back.
+int closeBeforeTakingBack(const FrontParts& parts, const DeviceView::Picture& picture, int failure) {
+  parts.position.takeOver();
+  if (picture.status.output.shutter != kShutterOpen || parts.recycler.CloseShutter(kPlainMove, true, true) == 0)
+    return 0;
+  TraceError("CQelVornDev::Execute", "Shutter failed to close");
+  return failure;
 }
 
-bool hasNoPayout(const DEVICESTATUS& status) { return isEmpty(status.dispenseStacker) && isEmpty(status.output); }
+// The area that notes are taken back to: 0 when the device has it.
+int refusedArea(const FrontParts& parts, const Side& side, int area, const DeviceView::Picture& before) {
+  if (isAreaOffered(side, area, before.capabilities) &&
+      !isRetractAreaMissing(side, area, *before.record, parts.options.GetConvPCU2LCU()))
+    return 0;
+  TraceError("CQelVornDev::Execute", "Not supported retract area.");
+  return side.refusedArea;
+}
+
+// What the counts tell of a retract that the recycler calls good.
+int outcomeOfRetract(const FrontParts& parts, const Side& side, int area, const DeviceView::Picture& before,
+                     const DeviceView::Picture& after, bool seen) {
+  const bool changed =
+      isCountChanged(kCdm, *before.record, *after.record) || isCountChanged(kCim, *before.record, *after.record);
+  TraceNormal("CQelVornDev::Execute", "Items were removed %d %d", parts.options.GetRjToCashInIfBinFull(), int{changed});
+  if (changed) return 0;
+  if (!seen) {
+    TraceError("CQelVornDev::Execute", "There were no Items");
+    return side.code(xfs::kNoItems);
+  }
+  const bool inStacker =
+      (parts.options.IsRetractToCSM() && holdsNotes(after.status.dispenseStacker)) ||
+      (side.service == Service::Cim && parts.options.IsRetractToCSMMode2() && holdsNotes(after.status.cashInStacker));
+  if (area == kToEscrow && inStacker) {
+    TraceNormal("CQelVornDev::Execute", "Items were Items in the intermediateStacker.");
+    return 0;
+  }
+  TraceError("CQelVornDev::Execute", "Items were removed before the operation was complete");
+  return side.code(xfs::kItemsTaken);
+}
 
 }  // namespace
 
-// For present and dispense: the notes that lie behind the shutter are given, and whatever came of it is on record.
-int CQelVornDev::presentNotes() {
+int presentNotes(const FrontParts& parts) {
   constexpr auto kTag = "CQelVornDev::OnCdmPresent";
   // Should the process end while the shutter opens, the record must not say that the customer has nothing.
-  const auto unclear = options_.GetDisablePresentUnknownStatus() ? kPresented : kPresentUnknown;
-  if (view_.now().record->presentState != kPresented) recycler_->SetPresentStatus(unclear, false);
-  const int result = recycler_->Present();
-  const auto picture = view_.refresh();
+  const auto unclear = parts.options.GetDisablePresentUnknownStatus() ? kPresented : kPresentUnknown;
+  const bool presentedBefore = parts.view.now().record->presentState == kPresented;  // an earlier bundle was
+  if (!presentedBefore) parts.recycler.SetPresentStatus(unclear, false);
+  const int result = parts.recycler.Present();
+  const auto picture = parts.view.refresh();
   if (result == 0 || result == xfs::kPresentItemsLeft) {
     TraceNormal(kTag, "Items have been presented");
-    events_.attach(kNotesPresented);
-    recycler_->SetPresentStatus(kPresented, false);
-    position_.presented();
+    parts.events.attach(kNotesPresented);
+    parts.recycler.SetPresentStatus(kPresented, false);
+    parts.position.presented();
     return result;
   }
   TraceError(kTag, "Failed to Present with return %d", result);
+  if (presentedBefore) return result;
   const bool closed = picture.status.output.shutter == kShutterClosed;
-  recycler_->SetPresentStatus(closed || result == xfs::kPresentNoItems ? kNotPresented : unclear, false);
+  parts.recycler.SetPresentStatus(closed || result == xfs::kPresentNoItems ? kNotPresented : unclear, false);
   return result;
 }
 
 ServiceReply CQelVornDev::OnCdmPresent(const PositionInput& request) {
   constexpr auto kTag = "CQelVornDev::OnCdmPresent";
-  if (const int result = refusal(kCdm, request.fwPosition); result != 0) return result;
+  if (const int result = refusal(parts_, kCdm, request.fwPosition); result != 0) return result;
   auto picture = view_.refresh();
   const bool open = picture.status.output.shutter == kShutterOpen;
   if (!open && hasNoPayout(picture.status)) {
@@ -63,111 +95,67 @@ ServiceReply CQelVornDev::OnCdmPresent(const PositionInput& request) {
     picture = view_.refresh();
     if (hasNoPayout(picture.status)) return xfs::kNoItems;
   }
-  const int result = presentNotes();
+  const int result = presentNotes(parts_);
   const bool closed = result != 0 && view_.now().status.output.shutter == kShutterClosed;
   return closed && result != xfs::kPresentItemsLeft && result != xfs::kPresentNoItems ? xfs::kShutterNotOpen : result;
 }
 
-// Closes a shutter that stands open before notes are taken back.
-int CQelVornDev::closeBeforeTakingBack(const DeviceView::Picture& picture, int failure) {
-  position_.takeOver();
-  if (picture.status.output.shutter != kShutterOpen || recycler_->CloseShutter(kPlainMove, true, true) == 0) return 0;
-  TraceError("CQelVornDev::Execute", "Shutter failed to close");
-  return failure;
-}
-
 ServiceReply CQelVornDev::OnCdmReject() {
   recycler_->ResetSerialInfoFile(0);
-  if (const int result = refusal(kCdm); result != 0) return result;
+  if (const int result = refusal(parts_, kCdm); result != 0) return result;
   const auto picture = view_.refresh();
   if (hasNoPayout(picture.status)) {
     TraceError("CQelVornDev::OnCdmReject", "No items on the stacker");
     return xfs::kNoItems;
   }
-  if (const int result = closeBeforeTakingBack(picture, xfs::kHardwareError); result != 0) return result;
+  if (const int result = closeBeforeTakingBack(parts_, picture, xfs::kHardwareError); result != 0) return result;
   return recycler_->Reject();
 }
 
-// The area that notes are taken back to: 0 when the device has it.
-int CQelVornDev::refusedArea(const Side& side, int area, const DeviceView::Picture& before) const {
-  constexpr std::uint32_t kStandInRetract = 0x600, kStandInReject = 0xC00;  // bits of dwConvPCU2LCU
-  const auto mapping = options_.GetConvPCU2LCU();
-  const bool missing =
-      ((mapping & kStandInRetract) && area == kToRetractUnit &&
-       isUnitMissing(side, side.retractUnit, *before.record)) ||
-      ((mapping & kStandInReject) && area == side.rejectArea && isUnitMissing(side, side.rejectUnit, *before.record));
-  if ((before.capabilities.*side.retractAreas & area) != 0 && !missing) return 0;
-  TraceError("CQelVornDev::Execute", "Not supported retract area.");
-  return side.refusedArea;
-}
-
-// What the counts tell of a retract that the recycler calls good.
-int CQelVornDev::outcomeOfRetract(const Side& side, int area, const DeviceView::Picture& before,
-                                  const DeviceView::Picture& after, bool seen) {
-  const bool changed =
-      isCountChanged(kCdm, *before.record, *after.record) || isCountChanged(kCim, *before.record, *after.record);
-  TraceNormal("CQelVornDev::Execute", "Items were removed %d %d", options_.GetRjToCashInIfBinFull(), int{changed});
-  if (changed) return 0;
-  if (!seen) {
-    TraceError("CQelVornDev::Execute", "There were no Items");
-    return side.code(xfs::kNoItems);
-  }
-  const bool inStacker =
-      (options_.IsRetractToCSM() && holdsNotes(after.status.dispenseStacker)) ||
-      (side.service == Service::Cim && options_.IsRetractToCSMMode2() && holdsNotes(after.status.cashInStacker));
-  if (area == kToEscrow && inStacker) {
-    TraceNormal("CQelVornDev::Execute", "Items were Items in the intermediateStacker.");
-    return 0;
-  }
-  TraceError("CQelVornDev::Execute", "Items were removed before the operation was complete");
-  return side.code(xfs::kItemsTaken);
-}
-
-ServiceReply CQelVornDev::OnCdmRetract(const WFSCDMRETRACT& request) {
+ServiceReply CQelVornDev::OnCdmRetract(const RetractInput& request) {
   constexpr auto kTag = "CQelVornDev::OnCdmRetract";
   const auto endCashIn = [&](CashInState status) {
     TraceNormal(kTag, "cash-in transaction ended by RETRACT(CDM)");
     recycler_->SetCashInStatus(status, xfs::kCdmRetract);
   };
   recycler_->ResetSerialInfoFile(0);
-  if (const int result = refusal(kCdm); result != 0) return result;
+  if (const int result = refusal(parts_, kCdm); result != 0) return result;
   const auto before = view_.refresh();
-  if (const int result = refusedArea(kCdm, request.usRetractArea, before); result != 0) return result;
+  if (const int result = refusedArea(parts_, kCdm, request.usRetractArea, before); result != 0) return result;
   const bool seen = !hasNoPayout(before.status);
   if (!seen && !options_.GetForceRetract()) {
     TraceError(kTag, "No items to retract");
     if (isEmpty(before.status.cashInStacker)) endCashIn(kCashInRetracted);
     return xfs::kNoItems;
   }
-  if (const int result = closeBeforeTakingBack(before, xfs::kShutterNotClosed); result != 0) return result;
-  int result = recycler_->Retract({request.fwOutputPosition, recyclerArea(request.usRetractArea), request.usIndex});
+  if (const int result = closeBeforeTakingBack(parts_, before, xfs::kShutterNotClosed); result != 0) return result;
+  int result =
+      recycler_->Retract({request.fwOutputPosition, kCdm.recyclerArea(request.usRetractArea), request.usIndex});
   endCashIn(result == 0 ? kCashInRetracted : kCashInUnknown);  // notes may still lie in the escrow
   if (result != 0) return result;
-  result = outcomeOfRetract(kCdm, request.usRetractArea, before, view_.refresh(), seen);
+  result = outcomeOfRetract(parts_, kCdm, request.usRetractArea, before, view_.refresh(), seen);
   if (result == xfs::kItemsTaken && options_.IsReportItemsTakenEvent())
     events_.attach(kNotesTaken, JsonOut{{"fwPosition", 0}});
   return result;
 }
 
-ServiceReply CQelVornDev::OnCimRetract(const WFSCDMRETRACT& request) {
+ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   recycler_->ResetSerialInfoFile(0);
-  if (const int result = refusal(kCim); result != 0) return result;
+  if (const int result = refusal(parts_, kCim); result != 0) return result;
   const auto before = view_.refresh();
-  if (const int result = refusedArea(kCim, request.usRetractArea, before); result != 0) return result;
+  if (const int result = refusedArea(parts_, kCim, request.usRetractArea, before); result != 0) return result;
   const bool seen =
       !hasNoPayout(before.status) || !isEmpty(before.status.cashInStacker) || !isEmpty(before.status.input);
-  if (const int result = closeBeforeTakingBack(before, xfs::kCimShutterNotClosed); result != 0) return result;
+  if (const int result = closeBeforeTakingBack(parts_, before, xfs::kCimShutterNotClosed); result != 0) return result;
 
   std::optional<JsonOut> out;
   int result = xfs::kCimNoItems;
   if (seen || options_.GetForceRetract()) {
     result = recycler_->Retract({request.fwOutputPosition, request.usRetractArea, request.usIndex});
     const auto after = view_.refresh();
-    if (events_.isLaterVersion() && recycler_->GetP6EventState())
-      events_.attach(kCimSuspectNotes, OnCimGetP6Info().out);
-    tellItemInfo();
+    tellNotesTakenBack(parts_);
     if (auto units = changedCimUnits(*before.record, *after.record)) out = toJson(*units);
-    if (result == 0) result = outcomeOfRetract(kCim, request.usRetractArea, before, after, seen);
+    if (result == 0) result = outcomeOfRetract(parts_, kCim, request.usRetractArea, before, after, seen);
   }
   TraceNormal("CQelVornDev::OnCimRetract", "cash-in transaction ended by RETRACT");
   recycler_->SetCashInStatus(result == 0 ? kCashInRetracted : kCashInUnknown, xfs::kCimRetract);
@@ -177,7 +165,7 @@ ServiceReply CQelVornDev::OnCimRetract(const WFSCDMRETRACT& request) {
 }
 
 ServiceReply CQelVornDev::OnCdmCount(const WFSCDMCOUNT& request) {
-  if (const int result = refusal(kCdm, request.fwPosition); result != 0) return result;
+  if (const int result = refusal(parts_, kCdm, request.fwPosition); result != 0) return result;
   const auto& name = request.lpPhysicalPositionName;
   const auto picture = view_.now();
   const auto& units = picture.record->cdmUnits.units;

@@ -39,9 +39,10 @@ class JsonFields {
     return "an unknown name";
   }
 
- private:
   template <class Value>
   static bool read(const JsonIn& from, Value& to);
+
+ private:
   template <class Value>
   void write(const char* name, Value& value);
 
@@ -58,6 +59,10 @@ std::string readJson(const JsonIn& from, Record& to) {
   JsonFields fields(from);
   to.fields(fields);
   return fields.wrong();
+}
+template <class Element>
+std::string readJson(const JsonIn& from, std::vector<Element>& to) {
+  return JsonFields::read(from, to) ? "" : from.is_array() ? "an element" : "no list";
 }
 
 template <class Value>

@@ -16,12 +16,12 @@ bool wouldBlock() { return errno == EAGAIN || errno == EWOULDBLOCK || errno == E
 
 }  // namespace
 
-void LineServer::Connection::put(std::string_view line) {
+void LineServer::Connection::put(std::string_view line, std::size_t mostBytes) {
   if (dropped) return;
-  out.erase(0, sent), sent = 0;
+  if (sent >= out.size() - sent) out.erase(0, sent), sent = 0;  // never moves more than has been sent
   out += line;
   flush();
-  if (out.size() - sent > kMostBytes) dropped = true;
+  if (out.size() - sent > mostBytes) dropped = true;
 }
 
 void LineServer::Connection::flush() {
@@ -59,7 +59,7 @@ void LineServer::send(Client client, std::string_view line) {
   const std::lock_guard lock(mutex_);
   const auto found = connections_.find(client);
   if (found == connections_.end()) return;
-  found->second.put(line);
+  found->second.put(line, mostBytes_);
   if (found->second.waiting() || found->second.dropped) wake_.set();
 }
 
@@ -67,7 +67,7 @@ void LineServer::sendToAll(std::string_view line) {
   const std::lock_guard lock(mutex_);
   bool busy = false;
   for (auto& [client, connection] : connections_) {
-    connection.put(line);
+    connection.put(line, mostBytes_);
     busy = busy || connection.waiting() || connection.dropped;
   }
   if (busy) wake_.set();
@@ -128,7 +128,7 @@ void LineServer::read(Client client, Connection& connection) {
   }
   in.erase(0, begin);
   connection.searched = in.size();
-  if (in.size() <= kMostBytes) return;
+  if (in.size() <= mostBytes_) return;
   const std::lock_guard lock(mutex_);
   connection.dropped = true;
 }

@@ -25,9 +25,10 @@ class LineServer {
     virtual void left(Client client) = 0;
   };
 
-  // A client is dropped when it sends a longer line, or when more than this lies unread in its buffer.
-  static constexpr std::size_t kMostBytes = 1 << 20;
+  static constexpr std::size_t kMostBytes = 32 << 20;  // signatures of notes and rows of the database need it
 
+  // A client is dropped when it sends a longer line, or when more than this lies unread in its buffer.
+  explicit LineServer(std::size_t mostBytes) : mostBytes_(mostBytes) {}
   ~LineServer() { stop(); }
 
   // False, and errno: the socket can't be made.
@@ -35,6 +36,7 @@ class LineServer {
   // Takes no more lines, hands out what the clients read at once, closes and removes the socket.
   void stop();
 
+  std::size_t mostBytes() const { return mostBytes_; }
   void send(Client client, std::string_view line);
   void sendToAll(std::string_view line);
 
@@ -47,7 +49,7 @@ class LineServer {
     std::size_t sent = 0;  // of `out`
     bool dropped = false;
 
-    void put(std::string_view line);
+    void put(std::string_view line, std::size_t mostBytes);
     void flush();
     bool waiting() const { return sent < out.size(); }
   };
@@ -57,6 +59,7 @@ class LineServer {
   void read(Client client, Connection& connection);
   void removeDropped();
 
+  const std::size_t mostBytes_;
   std::filesystem::path path_;
   Receiver* receiver_ = nullptr;
   LocalSocket listener_;

@@ -83,7 +83,8 @@ bool ServiceHost::isName(std::string_view name) {
          !atEnd(name.back());
 }
 
-ServiceHost::ServiceHost(std::string name) : name_(std::move(name)), lock_("service " + name_) {}
+ServiceHost::ServiceHost(std::string name, std::size_t mostBytes)
+    : name_(std::move(name)), lock_("service " + name_), server_(mostBytes) {}
 
 bool ServiceHost::claimName(std::string& why) {
   if (!isName(name_)) {
@@ -155,7 +156,7 @@ std::string ServiceHost::admit(const RequestPtr& request) {
     ++count, bytes += earlier->bytes;
     if (question && earlier->kind == Kind::Open && !open_.contains(request->client)) request->behind = earlier;
   }
-  if (request->kind != Kind::Close && (count > kMostRequests || bytes > LineServer::kMostBytes))
+  if (request->kind != Kind::Close && (count > kMostRequests || bytes > server_.mostBytes()))
     return "too many requests aren't answered yet";
   request->arrival = ++arrivals_;
   request->lane = !question ? &commands_ : device_->isSlow(request->code) ? &slowQuestions_ : &questions_;
@@ -194,7 +195,7 @@ void ServiceHost::left(Client client) {
 // One that waits is answered at once, one that runs answers for itself.
 void ServiceHost::abandon(Request& request) {
   request.cancelled = request.abandoned = true;
-  if (!request.running) tell(request, {xfs::kCancelled, {}});
+  if (!request.running) tell(request, xfs::kCancelled);
 }
 
 void ServiceHost::dropRequests(Client client) {
@@ -209,10 +210,10 @@ void ServiceHost::cancel(const Request& by) {
   const std::lock_guard lock(mutex_);
   const auto found = asked_.find({by.client, by.other});
   if (found == asked_.end()) return refuse(by, "no such request waits");
-  tell(by, {});
+  tell(by, 0);
   found->second->cancelled = true;
   if (found->second->running) return;
-  tell(*found->second, {xfs::kCancelled, {}});
+  tell(*found->second, xfs::kCancelled);
   asked_.erase(found);
   callLanes();  // questions may have waited behind it
 }
@@ -237,9 +238,10 @@ void ServiceHost::runNext(Lane& lane) {
     TraceError("ServiceHost", "Request %d failed: %s", request->code, error.what());
     answer.result = xfs::kInternalError;
   }
+  const auto line = answerLine(*request, std::move(answer));  // a long one takes its time: not under the lock
   const std::lock_guard lock(mutex_);
   if (wrong.empty())
-    tell(*request, std::move(answer));
+    server_.send(request->client, line);
   else
     refuse(*request, wrong);
   asked_.erase(request->key());
@@ -288,12 +290,19 @@ int ServiceHost::leave(std::optional<Client> client) {
   return device_->Close();
 }
 
-void ServiceHost::tell(const Request& request, ServiceReply answer) {
+std::string ServiceHost::answerLine(const Request& request, ServiceReply answer) const {
   JsonOut line;
   line["id"] = *request.id;
   line["result"] = answer.result;
   if (answer.out) line["out"] = std::move(*answer.out);
-  server_.send(request.client, lineOf(line));
+  auto text = lineOf(line);
+  if (!answer.out || text.size() <= server_.mostBytes()) return text;
+  TraceError("ServiceHost", "The answer to request %d has %d bytes: too many for a line", request.code, text.size());
+  return answerLine(request, xfs::kInternalError);
+}
+
+void ServiceHost::tell(const Request& request, int result) {
+  server_.send(request.client, answerLine(request, result));
 }
 
 void ServiceHost::refuse(const Request& request, const std::string& why) {

@@ -52,7 +52,7 @@ class ServiceHost : LineServer::Receiver {
   // Unanswered requests of one connection. Together they have no more bytes than one line may have.
   static constexpr std::size_t kMostRequests = 64;
 
-  explicit ServiceHost(std::string name);
+  explicit ServiceHost(std::string name, std::size_t mostBytes = LineServer::kMostBytes);
   ~ServiceHost() override { stop(); }
 
   // Takes the name for this process, before it changes anything that belongs to a service which runs already.
@@ -105,7 +105,8 @@ class ServiceHost : LineServer::Receiver {
   RequestPtr nextOf(const Lane& lane) const;
   void callLanes();
 
-  void tell(const Request& request, ServiceReply answer);
+  std::string answerLine(const Request& request, ServiceReply answer) const;
+  void tell(const Request& request, int result);
   void refuse(const Request& request, const std::string& why);
 
   const std::string name_;

@@ -18,7 +18,8 @@ constexpr milliseconds kSoon(100);
 constexpr milliseconds kSoon(10);
 #endif
 
-// Commands: 1 waits for a cancel or time-out, 2 tells events and fails, 3 throws. Category 9 waits for `release`.
+// Commands: 1 waits for a cancel or time-out, 2 tells events and fails, 3 throws, 4 answers too much.
+// Category 9 waits for `release`.
 class Device : public ServedDevice {
  public:
   explicit Device(ServiceHost& host) : host_(host) {}
@@ -32,6 +33,7 @@ class Device : public ServedDevice {
   ServiceReply Execute(std::uint32_t command, const JsonIn*) override {
     started.set();
     if (command == 3) throw std::runtime_error("a fault");
+    if (command == 4) return {0, JsonOut(std::string(1 << 20, 'x'))};
     if (command == 2) {
       host_.postEvent(ServiceHost::EventKind::Service, 313, {});
       host_.postEvent(ServiceHost::EventKind::Execute, 308, JsonOut{{"text", "\xFF"}});
@@ -52,7 +54,7 @@ class Device : public ServedDevice {
 
 struct Hosted {
   TestRoot root;
-  ServiceHost host{"Test"};
+  ServiceHost host{"Test", 1 << 20};
   Device device{host};
   std::string why;
   Hosted() { EXPECT_TRUE(host.start(device, why)) << why; }
@@ -73,6 +75,7 @@ TEST(ServiceHost, AnswersFollowTheirEvents) {
   EXPECT_EQ(other.next(), client.events[0]);  // execute events are for the one who asked
   EXPECT_EQ(other.next(), client.events[2]);
   EXPECT_EQ(client.execute(3)["result"], -15);
+  EXPECT_EQ(client.execute(4)["result"], -15);
   EXPECT_EQ(client.close() + other.close(), 0);
   EXPECT_EQ(hosted.device.opened, 1);
   EXPECT_EQ(hosted.device.closed, 1);

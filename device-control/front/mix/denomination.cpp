@@ -9,6 +9,7 @@ namespace {
 
 constexpr auto kTag = "CQelVornDev::OnCdmDenominate";
 constexpr std::string_view kAnyCurrency = "   ";
+constexpr std::uint32_t kNoMaximum = 99'999'999;
 
 int refuse(int result, std::string_view why) {
   TraceError(kTag, "%s", std::string(why));
@@ -20,8 +21,14 @@ bool isCassette(const LCUINFO& unit) { return unit.fwType == kCdmCassette || uni
 class Choice {
  public:
   Choice(const PayoutRules& rules, std::uint16_t mixNumber, const WFSCDMDENOMINATION& wanted)
-      : rules_(rules), units_(rules.record.cdmUnits.units), mixNumber_(mixNumber), wanted_(wanted) {}
+      : rules_(rules),
+        units_(rules.record.cdmUnits.units),
+        mixNumber_(mixNumber),
+        wanted_(wanted),
+        mixes_(mixNumber != 0 || rules.mix.FindMixTable(0)),
+        maximumNotes_(rules.maximumNotes != 0 ? rules.maximumNotes : kNoMaximum) {}
 
+  bool mixes() const { return mixes_; }
   int refusal() const;
   int takeOwnCounts(bool checkCounts);
   int mix();
@@ -43,11 +50,13 @@ class Choice {
   const Table<LCUINFO, kUnits>& units_;
   const std::uint16_t mixNumber_;
   const WFSCDMDENOMINATION& wanted_;
+  const bool mixes_;  // a table numbered 0 goes before the application's own counts
+  const std::uint32_t maximumNotes_;
 };
 
 int Choice::refusal() const {
   TraceInformation(kTag, "usCount=%d, usMixNumber=%d", wanted_.lpulValues.size(), mixNumber_);
-  if (wanted_.lpulValues.empty() && mixNumber_ == 0)
+  if (wanted_.lpulValues.empty() && !mixes_)
     return refuse(xfs::kInvalidData, "application passed in an invalid usMixNumber(0).");
   if (wanted_.lpulValues.size() > units_.size())
     return refuse(xfs::kInvalidDenomination, "application passed in an invalid usCount.");
@@ -87,13 +96,14 @@ int Choice::takeOwnCounts(bool checkCounts) {
 std::uint32_t Choice::available(const LCUINFO& unit) const {
   const auto& options = rules_.options;
   const bool locked = options.IsUseAppLock() && unit.bAppLock != 0;
-  if (!fits(unit) || locked || unit.usStatus >= (options.IsDisLowStatus() ? kUnitLow : kUnitEmpty)) return 0;
+  const bool ofCurrency = wanted_.cCurrencyID != kAnyCurrency && fits(unit);
+  if (!ofCurrency || locked || unit.usStatus >= (options.IsDisLowStatus() ? kUnitLow : kUnitEmpty)) return 0;
   if (!options.IsDisLowStatus() && options.IsEnableDenominate4CountZero()) return 15000;
   return static_cast<std::uint32_t>(std::max(counted(unit.ulCount), 0));
 }
 
 int Choice::mix() {
-  MixRequest request{mixNumber_, wanted_.ulAmount, rules_.maximumNotes, {}};
+  MixRequest request{mixNumber_, wanted_.ulAmount, maximumNotes_, {}};
   for (const auto& unit : units_) {
     auto& row = request.units.emplace_back();
     if (isCassette(unit)) row = {available(unit), static_cast<std::uint32_t>(unit.ulValues), 0};
@@ -143,7 +153,7 @@ int Choice::checkTotals() const {
   }
   if (amount == 0) return refuse(xfs::kNotDispensable, "Mixed Amount is zero.");
   if (wanted_.ulAmount != 0 && wanted_.ulAmount != amount) return refuse(xfs::kInvalidDenomination, "Invalid Amount.");
-  if (notes <= rules_.maximumNotes) return 0;
+  if (notes <= maximumNotes_) return 0;
   TraceError(kTag, "Max over(#DispenseItems=%d).", notes);
   return xfs::kTooManyItems;
 }
@@ -155,7 +165,7 @@ Denomination denominate(const PayoutRules& rules, std::uint16_t mixNumber,
   if (!wanted) return {refuse(xfs::kInvalidData, "lpDenomination is missing.")};
   Choice choice(rules, mixNumber, *wanted);
   int result = choice.refusal();
-  if (result == 0) result = mixNumber != 0 ? choice.mix() : choice.takeOwnCounts(checkCounts);
+  if (result == 0) result = choice.mixes() ? choice.mix() : choice.takeOwnCounts(checkCounts);
   if (result == 0) result = choice.checkTotals();
   if (result != 0) return {result, {}, std::move(choice.lockedUnits)};
   return {0, {wanted->cCurrencyID, wanted->ulAmount, std::move(choice.counts), wanted->ulCashBox}, {}};

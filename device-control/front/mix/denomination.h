@@ -13,7 +13,7 @@
 struct PayoutRules {
   const OPERATIONINFO& record;
   ServiceState dispenser;
-  std::uint32_t maximumNotes;
+  std::uint32_t maximumNotes;  // 0: payouts are split, so there is none
   bool cashBox;
   const CQelVornProperty& options;
   const CSimpleMix& mix;

@@ -163,22 +163,79 @@ std::vector<MixRequest::Unit*> unitsByValue(MixRequest& request) {
   return units;
 }
 
-}  // namespace
+// Columns of one value share the notes of its units.
+int takeRow(MixRequest& request, const WFSCDMMIXTABLE& table, const WFSCDMMIXROW& row) {
+  constexpr auto kRowTag = "CSimpleMix::IsDispensable";
+  const auto units = unitsByValue(request);
+  std::uint64_t amount = 0, notes = 0;
+  for (std::size_t column = 0; column < row.lpusMixture.size(); ++column) {
+    Number wanted = row.lpusMixture[column];
+    notes += wanted;
+    for (auto* unit : units) {
+      if (unit->value != table.lpulMixHeader[column]) continue;
+      const Number given = std::min(wanted, unit->available - unit->notes);
+      unit->notes += given;
+      wanted -= given;
+      amount += std::uint64_t{given} * unit->value;
+    }
+  }
+  if (amount != request.amount) {
+    TraceError(kRowTag, "Invalid amount: req=%d, mix result=%d", request.amount, amount);
+    return xfs::kNotDispensable;
+  }
+  if (notes <= request.maximumNotes) return 0;
+  TraceWarning(kRowTag, "Max over: Max=%d, mix result=%d", request.maximumNotes, notes);
+  return xfs::kNotDispensable;
+}
 
-CSimpleMix::CSimpleMix(const MixOptions& options) : options_(options) {
-  const auto add = [this](MixAlgorithm algorithm) {
+int MixCalculateByTable(MixRequest& request, const WFSCDMMIXTABLE& table) {
+  constexpr auto kTableTag = "CSimpleMix::MixCalculateByTable";
+  const auto& header = table.lpulMixHeader;
+  TraceNormal(kTableTag, "MixNumber=%d, Amount=%d", request.mixNumber, request.amount);
+  TraceNormal(kTableTag, "#MixTable{Name=%s,Rows=%d,Cols=%d}", printable(table.lpszName), table.lppMixRows.size(),
+              header.size());
+  TraceULongArray(kTableTag, "#MixHeader:", header);
+  const auto isThere = [&](Number value) {
+    return std::ranges::count(request.units, value, &MixRequest::Unit::value) != 0;
+  };
+  if (!std::ranges::all_of(header, isThere)) {
+    TraceError(kTableTag, "Invalid Mix header");
+    return xfs::kInvalidMix;
+  }
+  const auto row = std::ranges::find(table.lppMixRows, request.amount, &WFSCDMMIXROW::ulAmount);
+  if (row == table.lppMixRows.end()) {
+    TraceWarning(kTableTag, "No denomination in the mix table");
+    return xfs::kInvalidMix;
+  }
+  TraceUShortArray(kTableTag, "Mixture:", row->lpusMixture);
+  return takeRow(request, table, *row);
+}
+
+std::vector<CSimpleMix::MixType> algorithmsBy(const MixOptions& options) {
+  std::vector<CSimpleMix::MixType> types;
+  const auto add = [&](MixAlgorithm algorithm) {
     constexpr const char* kNames[] = {"", "Minimum Notes", "Equal Emptying", "Equal Notes(Maximum)"};
-    types_.push_back({static_cast<std::uint16_t>(types_.size() + 1), algorithm, kNames[static_cast<int>(algorithm)]});
+    types.push_back({static_cast<std::uint16_t>(types.size() + 1), algorithm, kNames[static_cast<int>(algorithm)]});
   };
   if (options.defaultAlgorithm >= 1 && options.defaultAlgorithm <= 3)
     add(static_cast<MixAlgorithm>(options.defaultAlgorithm));
   for (const auto algorithm : {MixAlgorithm::MinimumNotes, MixAlgorithm::EqualEmptying, MixAlgorithm::EqualNotes})
     add(algorithm);
+  return types;
 }
+
+}  // namespace
+
+CSimpleMix::CSimpleMix(const MixOptions& options)
+    : options_(options), types_(algorithmsBy(options)), tables_(options.folder, types_.size()) {}
 
 int CSimpleMix::MixCalculate(MixRequest& request) const {
   const auto type = std::ranges::find(types_, request.mixNumber, &MixType::number);
   if (type == types_.end()) {
+    if (const auto table = FindMixTable(request.mixNumber)) {
+      TraceInformation(kTag, "Calculate with Mix table");
+      return MixCalculateByTable(request, *table);
+    }
     TraceError(kTag, "Unknown mix number(usMixNumber=%d)", request.mixNumber);
     return xfs::kInvalidMixNumber;
   }

@@ -61,7 +61,12 @@ bool CustomerPosition::look() {
   watchForgottenNotes();
   if (const auto picture = view_.now(); isSlotKnown(picture)) seen_ = picture.record;
   if (watch_ == Watch::PayIn) lookAtPayIn();
-  return watch_ == Watch::Payout && lookAtPayout();
+  return watch_ == Watch::Payout && lookAtPayout(true, [] { return false; });
+}
+
+bool CustomerPosition::lookAtBundle(const std::function<bool()>& ended) {
+  if (const auto picture = view_.now(); isSlotKnown(picture)) seen_ = picture.record;
+  return lookAtPayout(false, ended);
 }
 
 bool CustomerPosition::hasSkewedNote(const std::function<bool()>& ended) const {
@@ -85,14 +90,14 @@ bool CustomerPosition::close() {
   return result == 0;
 }
 
-bool CustomerPosition::lookAtPayout() {
+bool CustomerPosition::lookAtPayout(bool isLast, const std::function<bool()>& ended) {
   const auto before = view_.now().status;
   if (!isEmpty(before.output) || before.input.hand) {
     failedCloses_ = 0;
     return false;
   }
   // A shutter that a failed open left open closes in any case.
-  if (hasSkewedNote() && !host_.options.GetCloseShutterPending()) return false;
+  if (hasSkewedNote(ended) && !host_.options.GetCloseShutterPending()) return false;
   host_.options.SetCloseShutterPending(false);
   TraceNormal(kTag, "Items have been removed");
   const bool closed = close();
@@ -111,7 +116,7 @@ bool CustomerPosition::lookAtPayout() {
   if (host_.options.GetSystemEvent() & 1) events_.attachState(status.device);
   events_.setDispensing(false);
   end();
-  if (closed) recycler_.Ready();
+  if (closed && isLast) recycler_.Ready();
   view_.refresh();
   return true;
 }

@@ -14,6 +14,9 @@
 struct FrontWaits {
   std::chrono::milliseconds position{50};  // between two looks at the slot
   std::chrono::milliseconds skew{500};     // between two looks at a skewed note
+
+  // While nothing happens at the slot only a cancel ends a nap late. To wake costs more than to look.
+  std::chrono::milliseconds longNap() const { return 4 * position; }
 };
 
 class CustomerPosition {
@@ -45,6 +48,8 @@ class CustomerPosition {
 
   // One look by the monitor. True when a payout has been taken.
   bool look();
+  // The same by a payout that has more bundles to give, and so keeps the monitor away. The payout doesn't end by it.
+  bool lookAtBundle(const std::function<bool()>& ended);
 
   // A note lies askew in the slot: the shutter must not close. Looks for dwSleep4CashInIfAutoShutter, at the longest
   // until `ended`.
@@ -59,7 +64,7 @@ class CustomerPosition {
   void begin(Watch watch);
   void end();
   void watchInput(bool insertionDue);
-  bool lookAtPayout();
+  bool lookAtPayout(bool isLast, const std::function<bool()>& ended);
   void lookAtPayIn();
   void endPayIn(bool tell);
   bool close();

@@ -61,11 +61,14 @@ DeviceView::DeviceView(IBillRecycler& recycler, Host& host, EventQueue& events, 
       errors_(errors),
       last_{unknownStatus(kDeviceMissing), std::make_shared<OPERATIONINFO>()} {}
 
-void DeviceView::readCapabilities() {
+void DeviceView::readCapabilities(bool comparesSignatures) {
   DEVICECAPS capabilities;
   recycler_.GetConfiguration(capabilities);
   events_.setPositions(capabilities.positions);
   const std::lock_guard lock(picture_);
+  last_.bundleSize = capabilities.maxDispenseItems;
+  if (host_.options.GetEnableSubDispense()) capabilities.maxDispenseItems = 0;
+  capabilities.compareSignatures = comparesSignatures;
   last_.capabilities = capabilities;
 }
 
@@ -154,6 +157,12 @@ void DeviceView::tellChanges(const DEVICESTATUS& before, const DEVICESTATUS& sta
     events_.attachState(status.device);
     if (status.device == kDeviceError && before.device == kDeviceOnline && errors_.stored().starts_with("9513700"))
       errors_.raiseSystemError(kAsksForReset);
+  }
+  if (before.safeDoor != status.safeDoor && now().capabilities.safeDoor) {
+    TraceInformation(kTag, "safe door status changed(%d->%d)", int{before.safeDoor}, int{status.safeDoor});
+    const bool open = status.safeDoor == kSafeDoorIsOpen;
+    events_.attach(open ? kSafeDoorOpened : kSafeDoorClosed);
+    events_.attach(open ? kCimSafeDoorOpened : kCimSafeDoorClosed);
   }
   const auto changed = [&](auto field, const char* what, const char* name, EventCode cdmEvent, EventCode cimEvent) {
     if (before.*field == status.*field) return false;

@@ -19,7 +19,8 @@ class DeviceView {
   struct Picture {
     DEVICESTATUS status;
     std::shared_ptr<const OPERATIONINFO> record;
-    DEVICECAPS capabilities{};
+    DEVICECAPS capabilities{};     // a maximum of 0 for a payout means that payouts are split
+    std::uint16_t bundleSize = 0;  // the most notes that the slot gives out at once
 
     bool isOnline() const { return status.device == kDeviceOnline; }
     // Either mode blocks the commands that move cash.
@@ -29,7 +30,8 @@ class DeviceView {
 
   DeviceView(IBillRecycler& recycler, Host& host, EventQueue& events, ErrorReports& errors);
 
-  void readCapabilities();  // once the device is connected
+  // Once the device is connected, and again when it has told more about itself.
+  void readCapabilities(bool comparesSignatures);
   Picture now() const;
   Picture refresh();
   // For those who only wait: the last picture, refreshed when it is older than this.

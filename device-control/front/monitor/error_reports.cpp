@@ -39,6 +39,11 @@ void ErrorReports::commandFailed(int command, int result) {
               "##iCheckLog Start SP_ERROR_CODE Unit: Marsk, Message:%s iCheckLog End##", code);
 }
 
+void ErrorReports::forgetLastCommand() {
+  const std::lock_guard lock(mutex_);
+  ofLastCommand_ = kNoError;
+}
+
 void ErrorReports::raiseSystemError(SystemAction action) {
   const auto code = stored();
   const auto description = describe(code);

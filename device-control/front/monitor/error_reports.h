@@ -26,6 +26,7 @@ class ErrorReports {
       : recycler_(recycler), host_(host), events_(events) {}
 
   void commandFailed(int command, int result);
+  void forgetLastCommand();
   void raiseSystemError(SystemAction action);  // a hardware error
 
   // Extra values of the status; `report` also keeps the code in the settings.

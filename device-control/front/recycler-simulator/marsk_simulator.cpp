@@ -6,9 +6,12 @@
 
 #include "device-control/recycler/operations/capabilities.h"
 #include "device-control/recycler/rules/cash_in_rules.h"
+#include "device-control/recycler/rules/count_setting.h"
 #include "device-control/recycler/rules/logical_units.h"
+#include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/recycler/units/rule_options.h"
+#include "device-control/recycler/units/unit_builder.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/vorn_trace.h"
@@ -21,9 +24,15 @@ namespace {
 constexpr auto kTag = "CMarskSimulator";
 constexpr std::string_view kCurrency = "CNY";
 
+std::string keyOf(const std::string& below) { return std::string(keys::kVorn) + "\\SIMULATOR\\" + below; }
+std::string cassetteName(std::size_t place) { return formatted("Cassette%c", 'A' + static_cast<int>(place)); }
+
+std::string text(const std::string& below, const std::string& name, std::string_view otherwise) {
+  return Settings::ofInstallation().text(keyOf(below), name).value_or(std::string(otherwise));
+}
+
 std::uint32_t setting(const std::string& below, const std::string& name, std::uint32_t otherwise) {
-  const auto key = std::string(keys::kVorn) + "\\SIMULATOR\\" + below;
-  return Settings::ofInstallation().number(key, name).value_or(otherwise);
+  return Settings::ofInstallation().number(keyOf(below), name).value_or(otherwise);
 }
 
 int total(const CMarskSimulator::Notes& notes) {
@@ -47,25 +56,71 @@ void add(NOTENUMBERLIST& list, int noteId, int count) {
 
 }  // namespace
 
-CMarskSimulator::CMarskSimulator(Host& host, Setup setup) : host_(host), setup_(std::move(setup)) {
+CMarskSimulator::CMarskSimulator(Host& host, Setup setup)
+    : host_(host),
+      setup_(std::move(setup)),
+      file_(host.options.GetConfigDir()),
+      record_(openRecord()),
+      locks_(host.options.IsUseAppLock()) {
   DeviceFacts::Facts facts;
   facts.mainVersion = "D011112";
   facts_.set(facts);
-  record_.presentState = kPresentUnknown;
-  record_.cashIn.status = kCashInUnknown;
-  buildUnits();
+  if (host.options.GetConvPCU2LCU() & 0xC0) TraceAlways(kTag, ">>> Not Available UTC Mode");
+  loadRecord();
+  locks_.load(record_);
+  readUnitKeys();
+  updateUnitStatus();
+  mapAnew();
+  settle();
 }
 
 CMarskSimulator::~CMarskSimulator() = default;
 
+OPERATIONINFO& CMarskSimulator::openRecord() {
+  const auto bytes = file_.Open("VornOPERATIONINFOSIM", sizeof(OPERATIONINFO), 0);
+  if (!bytes.empty()) return *reinterpret_cast<OPERATIONINFO*>(bytes.data());
+  memory_ = std::make_unique<OPERATIONINFO>();
+  return *memory_;
+}
+
+void CMarskSimulator::loadRecord() {
+  constexpr std::string_view kMagic = "SMarsk";
+  if (record_.size != sizeof record_ || record_.magic != kMagic) {
+    TraceAlways(kTag, "New operation infomation created");
+    record_ = {};
+    record_.size = sizeof record_;
+    record_.magic = kMagic;
+    record_.created = SystemTime::now();
+    record_.presentState = kPresentUnknown;
+    record_.cashIn.status = kCashInUnknown;
+    buildUnits();
+  }
+  for (const auto& [name, time] :
+       {std::pair("CreateDate", record_.created), std::pair("LastAccessDate", record_.lastAccess)})
+    TraceAlways(kTag, "#%s:%04hu%02hu%02hu%02hu%02hu%02hu", name, time.year, time.month, time.day, time.hour,
+                time.minute, time.second);
+  record_.lastAccess = SystemTime::now();
+  record_.abnormalMode = 0;
+  record_.deviceType = setup_.cashInLimit ? kHasCashInLimit : 0;
+  if (record_.cashIn.status == kCashInActive) record_.cashIn.status = kCashInUnknown;
+}
+
 void CMarskSimulator::buildUnits() {
+  std::vector<int> noteIds;  // of each cassette
   for (const auto& cassette : setup_.cassettes) {
-    if (noteIdOf(cassette.value) != 0) continue;
+    const Currency currency(text(cassetteName(noteIds.size()), "Currency", kCurrency));
+    const auto known = std::ranges::find_if(record_.noteTypes, [&](const NOTETYPEINFO& type) {
+      return type.ulValues == cassette.value && type.currency == currency;
+    });
+    const auto id = static_cast<Byte>(known - record_.noteTypes.begin() + 1);
+    noteIds.push_back(id);
+    if (known != record_.noteTypes.end()) continue;
     NOTETYPEINFO type;
-    type.usNoteID = record_.noteTypes.size() + 1;
-    type.currency = kCurrency;
+    type.usNoteID = id;
+    type.currency = currency;
     type.ulValues = cassette.value;
     type.configured = 1;
+    type.device.code = NoteCode({1, id, 1});
     record_.noteTypes.append(type);
   }
   record_.noteTypes.append({});  // notes of no known type
@@ -89,18 +144,47 @@ void CMarskSimulator::buildUnits() {
       for (const auto& type : record_.noteTypes) unit.noteNumbers.append({type.usNoteID, 0, 0});
       continue;
     }
-    unit.szPositionName = formatted("Cassette%c", 'A' + static_cast<int>(i));
+    unit.szPositionName = cassetteName(i);
     unit.szUnitID = "_____";
     if (i >= setup_.cassettes.size()) continue;
     const auto& cassette = setup_.cassettes[i];
-    unit.fwType = kRecycles;
-    unit.fwItemType = kOwnNotes;
-    unit.ulValues = cassette.value;
+    unit.fwType = cassette.forAllNotes ? kTakesCashIn : kRecycles;
+    unit.fwItemType = cassette.forAllNotes ? kAllNotes : kOwnNotes;
+    unit.ulValues = cassette.forAllNotes ? 0 : cassette.value;
     unit.ulCount = unit.ulInitialCount = cassette.notes;
-    unit.noteNumbers.append({noteIdOf(cassette.value), cassette.notes, 0});
+    for (const auto& type : record_.noteTypes)
+      if (type.usNoteID == noteIds[i] || cassette.forAllNotes)
+        unit.noteNumbers.append({type.usNoteID, type.usNoteID == noteIds[i] ? cassette.notes : 0, 0});
   }
-  updateUnitStatus();
+}
+
+// A cassette with another note set is another cassette: the notes in it are of that set.
+void CMarskSimulator::readUnitKeys() {
+  for (auto& unit : record_.physicalUnits) {
+    const std::string position(unit.szPositionName.view());
+    unit.szUnitID = text(position, "UnitID", unit.szUnitID);
+    unit.serialNumber = text(position, "SerialNum", unit.serialNumber);
+    if (!(unit.fwType & kDispenses)) continue;
+    const Currency currency(text(position, "Currency", kCurrency));
+    TraceNormal(kTag, "CurrencyID: %s", currency.view());
+    const auto ids = notesBySwitches(record_.noteTypes, unit.szUnitID, currency);
+    if (ids.empty()) TraceNormal(kTag, "--> usNoteNumbers is zero");
+    if (ids.empty() || unit.noteNumbers[0].usNoteID == ids[0]) continue;
+    unit.ulValues = commonValue(record_.noteTypes, ids);
+    unit.noteNumbers = {};
+    for (const int id : ids) unit.noteNumbers.append({id, id == ids[0] ? counted(unit.ulCount) : 0, 0});
+  }
+}
+
+void CMarskSimulator::mapAnew() {
+  record_.cdmUnits = record_.cimUnits = {};
   mapUnits();
+  locks_.restore(record_);
+}
+
+void CMarskSimulator::settle() {
+  updateUnitStatus();
+  file_.Flush(0);
 }
 
 void CMarskSimulator::mapUnits() {
@@ -116,7 +200,7 @@ void CMarskSimulator::updateUnitStatus() {
     const bool missing = setting(std::string(unit.szPositionName.view()), "dwMissing", 0) != 0;
     if (missing) unit.bManipulated = 1;
     const auto count = unit.ulCount;
-    const bool cassette = (unit.fwType & kDispenses) != 0;
+    const bool cassette = (unit.fwType & kRecycles) != 0;
     unit.usPStatus = missing                           ? kUnitMissing
                      : unit.bManipulated != 0          ? kUnitManipulated
                      : unit.bINOP != 0                 ? kUnitInoperative
@@ -159,8 +243,10 @@ void CMarskSimulator::insertNotes(const Notes& notes) {
 }
 
 void CMarskSimulator::insertUsualNotes() {
+  NoteTypes types;
+  GetAllNoteType(types);
   Notes notes;
-  for (const auto& type : record_.noteTypes)  // never changes
+  for (const auto& type : types)
     if (type.usNoteID != 0)
       notes[type.usNoteID] = static_cast<int>(setting("CashIn", std::to_string(int{type.usNoteID}), 1));
   insertNotes(notes);
@@ -183,6 +269,16 @@ void CMarskSimulator::heal() {
 void CMarskSimulator::setAbnormalMode(bool on) {
   const std::lock_guard lock(state_);
   record_.abnormalMode = on;
+}
+
+void CMarskSimulator::moveSafeDoor(bool open) {
+  const std::lock_guard lock(state_);
+  safeDoorOpen_ = open;
+}
+
+void CMarskSimulator::addRows(const std::vector<CashInfoRow>& rows) {
+  const std::lock_guard lock(state_);
+  rows_.insert(rows_.end(), rows.begin(), rows.end());
 }
 
 void CMarskSimulator::failNext(Movement movement, const Fault& fault, int times) {
@@ -208,10 +304,14 @@ void CMarskSimulator::showSkewedNote(int looks) {
 
 CMarskSimulator::Places CMarskSimulator::places() const {
   const std::lock_guard lock(state_);
-  Places places{{}, escrow_, slot_, customer_, shutterOpen_};
+  return {notesInUnits(), escrow_, slot_, customer_, shutterOpen_, operator_};
+}
+
+CMarskSimulator::Notes CMarskSimulator::notesInUnits() const {
+  Notes notes;
   for (const auto& unit : record_.physicalUnits)
-    for (const auto& note : unit.noteNumbers) places.units[note.usNoteID] += static_cast<int>(note.ulCount);
-  return places;
+    for (const auto& note : unit.noteNumbers) notes[note.usNoteID] += counted(note.ulCount);
+  return notes;
 }
 
 int CMarskSimulator::configurations() const {
@@ -239,6 +339,10 @@ CMarskSimulator::Fault CMarskSimulator::fault(Movement movement) {
 // Connection and status.
 
 int CMarskSimulator::ConnectDevice() {
+  if (memory_) {
+    TraceError(kTag, "Fail to LoadOperationInfo");
+    return xfs::kInternalError;
+  }
   move("opening");
   return 0;
 }
@@ -274,6 +378,7 @@ int CMarskSimulator::GetDeviceStatus(DEVICESTATUS& status) {
   status.cashInStacker = held >= static_cast<int>(host_.options.GetMaxAcceptCount()) ? kStackerFull
                          : held != 0                                                 ? kStackerNotEmpty
                                                                                      : kStackerEmpty;
+  if (setup_.safeDoor) status.safeDoor = safeDoorOpen_ ? kSafeDoorIsOpen : kSafeDoorIsClosed;
   status.stackerItems = held != 0 ? kItemsOutOfReach : kItemsNone;
   status.dispenseStacker = inSlot ? kStackerNotEmpty : kStackerEmpty;
   status.input.shutter = shutterOpen_ ? kShutterOpen : kShutterClosed;
@@ -285,6 +390,7 @@ int CMarskSimulator::GetDeviceStatus(DEVICESTATUS& status) {
 void CMarskSimulator::GetConfiguration(DEVICECAPS& capabilities) {
   const std::lock_guard lock(state_);
   capabilities = capabilitiesBy(host_.options, static_cast<std::uint32_t>(record_.deviceType));
+  capabilities.safeDoor = setup_.safeDoor;
 }
 
 void CMarskSimulator::GetOperationInfo(OPERATIONINFO& record) {
@@ -294,6 +400,7 @@ void CMarskSimulator::GetOperationInfo(OPERATIONINFO& record) {
 }
 
 int CMarskSimulator::GetCheckChangedCashUnitInfo(const DEVICESTATUS& status) {
+  if (!host_.options.IsEnableChangeCashUnitInfo()) return 0;  // a unit that has come back waits for an exchange
   {
     const std::lock_guard lock(state_);
     bool back = false;
@@ -301,8 +408,7 @@ int CMarskSimulator::GetCheckChangedCashUnitInfo(const DEVICESTATUS& status) {
       if (unit.usPStatus == kUnitManipulated) back = true, unit.bManipulated = 0;
     if (!back || status.devicePosition != kInPosition) return 0;
     updateUnitStatus();
-    record_.cdmUnits = record_.cimUnits = {};
-    mapUnits();
+    mapAnew();
   }
   return ConfigureCashUnit(false);
 }
@@ -372,7 +478,8 @@ int CMarskSimulator::Dispense(const NoteCounts& requested, bool continuation, De
   move("dispensing");
   const std::lock_guard lock(state_);
   const Fault next = fault(Movement::Dispense);
-  delivered.currency = kCurrency;
+  delivered = {.currency = Currency(kCurrency)};
+  laterBundle_.reset();
   if (!next.moves) return next.result;
   bool isShort = false;
   std::array<int, kCassettes> byCassette{};
@@ -382,27 +489,41 @@ int CMarskSimulator::Dispense(const NoteCounts& requested, bool continuation, De
       const auto place = unitAtPosition(record_.physicalUnits, physical.szPositionName);
       if (left == 0 || !place || *place >= kCassettes) continue;
       const int given = give(record_.physicalUnits[*place], *place, left);
+      delivered.currency = record_.cdmUnits.units[i].szCurrencyID.view();
       left -= given, byCassette[*place] += given;
       delivered.counts[i] += static_cast<std::uint32_t>(given);
       delivered.amount += static_cast<std::uint64_t>(given * physical.ulValues);
     }
     isShort = isShort || left != 0;
   }
-  bookPresented(delivered, continuation);
-  updateUnitStatus();
+  const int result = next.result == 0 && isShort ? xfs::kCashUnitError : next.result;
+  if (continuation) {
+    laterBundle_ = delivered;
+    isLaterBundleBooked_ = false;
+    bookLaterBundle(result == 0);
+  } else {
+    record_.presented = {};
+    bookPresented(delivered, 1);
+  }
+  settle();
   const auto& notes = byCassette;
   Qel_SetRegStringValue(keys::kVorn, "LastDispNotes",
                         formatted("%d,%d,%d,%d,%d", notes[0], notes[1], notes[2], notes[3], notes[4]));
-  return next.result == 0 && isShort ? xfs::kCashUnitError : next.result;
+  return result;
 }
 
-void CMarskSimulator::bookPresented(const Delivered& delivered, bool continuation) {
+void CMarskSimulator::bookLaterBundle(bool presented) {
+  if (laterBundle_ && std::exchange(isLaterBundleBooked_, presented) != presented)
+    bookPresented(*laterBundle_, presented ? 1 : -1);
+}
+
+void CMarskSimulator::bookPresented(const Delivered& delivered, int sign) {
   auto& presented = record_.presented;
-  if (!continuation) presented = {};
   presented.currency = delivered.currency;
-  presented.amount += static_cast<std::int64_t>(delivered.amount);
+  presented.amount += sign * static_cast<std::int64_t>(delivered.amount);
   presented.counts.count = record_.cdmUnits.units.size();
-  for (std::size_t i = 0; i < presented.counts.size(); ++i) presented.counts[i] += delivered.counts[i];
+  for (std::size_t i = 0; i < presented.counts.size(); ++i)
+    presented.counts[i] += sign * std::int64_t{delivered.counts[i]};
 }
 
 int CMarskSimulator::Present() {
@@ -410,7 +531,9 @@ int CMarskSimulator::Present() {
   move("presenting");
   const std::lock_guard lock(state_);
   const Fault next = fault(Movement::Present);
+  bookLaterBundle(next.moves);
   if (!next.moves) return next.result;
+  laterBundle_.reset();
   shutterOpen_ = true;
   for (std::size_t i = 0; i < kCassettes; ++i)
     record_.physicalUnits[i].ulPresentedCount += std::exchange(notPresented_[i], 0);
@@ -448,9 +571,9 @@ void CMarskSimulator::store(PCUINFO& unit, const Notes& notes) {
 }
 
 void CMarskSimulator::storeInRecyclers(Notes notes) {
-  for (auto& unit : record_.physicalUnits)
-    if (unit.fwType & kDispenses)
-      if (const auto note = notes.extract(unit.noteNumbers[0].usNoteID)) store(unit, {{note.key(), note.mapped()}});
+  for (auto& unit : std::span(record_.physicalUnits.rows).first(kCassettes))
+    for (const auto& kind : unit.noteNumbers)
+      if (const auto note = notes.extract(kind.usNoteID)) store(unit, {{note.key(), note.mapped()}});
   store(record_.physicalUnits[kRejectUnit], notes);
 }
 
@@ -462,7 +585,8 @@ int CMarskSimulator::Reject() {
   if (!next.moves) return next.result;
   store(record_.physicalUnits[kRejectUnit], std::exchange(slot_, {}));
   notPresented_ = {};
-  updateUnitStatus();
+  laterBundle_.reset();
+  settle();
   return next.result;
 }
 
@@ -472,20 +596,41 @@ int CMarskSimulator::Retract(const RetractRequest& request) {
   const std::lock_guard lock(state_);
   const Fault next = fault(Movement::Retract);
   if (!next.moves) return next.result;
-  pour(slot_, escrow_);
-  notPresented_ = {};
-  if (request.area != kToEscrow) {
-    const Notes notes = std::exchange(escrow_, {});
-    if (request.area == kToCassette)
-      storeInRecyclers(notes);
-    else
-      store(record_.physicalUnits[request.area == kToRejectUnit ? kRejectUnit : kRetractUnit], notes);
-  } else if (host_.options.IsRetractToCSM()) {
-    pour(escrow_, slot_);  // the escrow is only their way back
-  }
-  updateUnitStatus();
+  takeBack(request.area);
   return next.result;
 }
+
+void CMarskSimulator::takeBack(std::uint16_t area) {
+  pour(slot_, escrow_);
+  notPresented_ = {};
+  laterBundle_.reset();
+  if (area == kToCassette)
+    storeInRecyclers(std::exchange(escrow_, {}));
+  else if (area != kToEscrow)
+    store(record_.physicalUnits[area == kToRejectUnit ? kRejectUnit : kRetractUnit], std::exchange(escrow_, {}));
+  else if (host_.options.IsRetractToCSM())
+    pour(escrow_, slot_);  // the escrow is only their way back
+  settle();
+}
+
+int CMarskSimulator::Reset(std::uint8_t, std::uint16_t targetUnit, const RetractRequest& request) {
+  const std::lock_guard link(link_);
+  move("initializing");
+  const std::lock_guard lock(state_);
+  const Fault next = fault(Movement::Reset);
+  if (!next.moves) return next.result;
+  shutterOpen_ = false;
+  if (targetUnit != 0)
+    takeBack(request.area);
+  else
+    pour(escrow_, slot_);
+  if (next.result != 0) return next.result;
+  statusFlags_ = 0;
+  host_.errors.report(xfs::kCdmStatus, kNoError, "System OK!");
+  return 0;
+}
+
+int CMarskSimulator::ExecuteAutoRecovery4CashIn() { return Reset(0, 0, {}); }
 
 int CMarskSimulator::OpenShutter(std::uint16_t position, bool) {
   const std::lock_guard link(link_);
@@ -531,7 +676,9 @@ int CMarskSimulator::CashIn(NOTENUMBERLIST& newNotes, bool closeRequired) {
   int room = static_cast<int>(host_.options.GetMaxAcceptCount()) - total(escrow_);
   for (auto& [id, count] : slot_) {
     const auto refused = refused_.find(id);
-    const int good = id == 0 ? 0 : std::max(0, count - (refused == refused_.end() ? 0 : refused->second));
+    const bool isOn = std::ranges::any_of(
+        record_.noteTypes, [id = id](const auto& type) { return type.usNoteID == id && type.configured; });
+    const int good = id == 0 || !isOn ? 0 : std::max(0, count - (refused == refused_.end() ? 0 : refused->second));
     const int accepted = std::min(good, room);
     room -= accepted, count -= accepted;
     record_.cashIn.refused += count;
@@ -553,7 +700,7 @@ int CMarskSimulator::CashInEnd() {
   const Fault next = fault(Movement::CashInEnd);
   if (!next.moves) return next.result;
   storeInRecyclers(std::exchange(escrow_, {}));
-  updateUnitStatus();
+  settle();
   return next.result;
 }
 
@@ -580,7 +727,10 @@ bool CMarskSimulator::SetCashInStatus(CashInState status, int command) {
   return true;
 }
 
-void CMarskSimulator::GetAllNoteType(NoteTypes& types) { types = record_.noteTypes; }
+void CMarskSimulator::GetAllNoteType(NoteTypes& types) {
+  const std::lock_guard lock(state_);
+  types = record_.noteTypes;
+}
 
 int CMarskSimulator::GetP6Info(std::vector<LevelNotes>& levels) {
   levels.clear();
@@ -597,41 +747,163 @@ int CMarskSimulator::GetItemInfoLevels(std::vector<LevelNotes>& levels) {
   return 0;
 }
 
-namespace {
-
-int notSupported(const char* name) {
-  TraceNormal(kTag, "%s isn't supported", name);
-  return xfs::kUnsupportedCommand;
+int CMarskSimulator::SetAllNoteType(const NoteTypes& types) {
+  const std::lock_guard lock(state_);
+  for (std::size_t i = 0; i < record_.noteTypes.size(); ++i) record_.noteTypes[i].configured = types[i].configured;
+  settle();
+  return 0;
 }
 
-}  // namespace
+int CMarskSimulator::ConfigureCashInUnit(int logicalUnit, int mode, std::span<const std::uint16_t> noteIds) {
+  const std::lock_guard lock(state_);
+  const auto& units = record_.cimUnits.units;
+  std::vector<int> ids;
+  for (const auto& type : record_.noteTypes)
+    if (mode & kAllNotes || std::ranges::count(noteIds, int{type.usNoteID}) != 0) ids.push_back(type.usNoteID);
+  if (static_cast<std::size_t>(logicalUnit) >= units.size() || ids.empty()) return xfs::kInvalidData;
+  for (const auto place : cassettesOf(units[logicalUnit], record_.physicalUnits)) {
+    auto& cassette = record_.physicalUnits[place];
+    cassette.fwItemType = mode;
+    cassette.ulValues = commonValue(record_.noteTypes, ids);
+    setNotes(cassette, ids);
+  }
+  mapAnew();
+  settle();
+  return 0;
+}
 
-int CMarskSimulator::Count() { return notSupported("Count"); }
-int CMarskSimulator::OpenSafeDoor() { return notSupported("OpenSafeDoor"); }
-int CMarskSimulator::Calibrate(std::uint16_t) { return notSupported("Calibrate"); }
-int CMarskSimulator::SetCashUnitInformation(Service, const LogicalUnits&, bool) {
-  return notSupported("SetCashUnitInformation");
+bool CMarskSimulator::SetCashInLimit(int type, const Currency& currency, std::uint32_t value) {
+  const std::lock_guard lock(state_);
+  return limitOf(type, currency, value, record_.noteTypes).mode != CashInLimit::kNone;
 }
-int CMarskSimulator::Reset(std::uint8_t, std::uint16_t, const RetractRequest&) { return notSupported("Reset"); }
-int CMarskSimulator::TestCashUnit(const RetractRequest&, std::span<bool>, bool&) {
-  return notSupported("TestCashUnit");
+
+// The note comes back into the slot. Notes of one kind have one signature.
+int CMarskSimulator::CreateP6Signature(P6Signature& signature) {
+  constexpr std::size_t kBytes = 121'700;
+  const std::lock_guard link(link_);
+  move("counting");
+  const std::lock_guard lock(state_);
+  signature = {};
+  if (slot_.empty() || slot_.begin()->first == 0) return 0;
+  signature = {static_cast<std::uint16_t>(slot_.begin()->first), 1, std::vector<Byte>(kBytes)};
+  for (std::size_t i = 0; i < kBytes; ++i) signature.data[i] = static_cast<Byte>(i * signature.noteId);
+  return total(slot_) == 1 ? 0 : xfs::kCimTooManyItems;
 }
-int CMarskSimulator::StartExchange(std::span<const std::uint16_t>) { return notSupported("StartExchange"); }
-int CMarskSimulator::EndExchange(Service, const LogicalUnits&) { return notSupported("EndExchange"); }
-int CMarskSimulator::SetAllNoteType(const NoteTypes&) { return notSupported("SetAllNoteType"); }
-int CMarskSimulator::GetItemInfo(const ItemRequest&, std::uint16_t&, std::string&, P6Signature&) {
-  return notSupported("GetItemInfo");
+
+// The operator.
+
+int CMarskSimulator::SetCashUnitInformation(Service service, const LogicalUnits& units, bool exchange) {
+  if (!countsFit(units, false)) return xfs::kInvalidData;
+  const std::lock_guard link(link_);
+  move(exchange ? "exchaning" : "setting count");
+  const std::lock_guard lock(state_);
+  const auto before = notesInUnits();
+  if (exchange) readUnitKeys();
+  const SettingOptions options{
+      .service = service, .exchange = exchange, .countsOperations = host_.options.GetNumberOfRetractOperations() != 0};
+  ApplyLCUToPCU(planSetting(units, record_, options), record_);
+  bookOperator(before);
+  shutterOpen_ = false;
+  if (exchange) {
+    for (auto& unit : record_.physicalUnits)
+      if (unit.usPStatus == kUnitManipulated) clearMarks(unit);
+    updateUnitStatus();
+    mapAnew();
+  }
+  locks_.set(service, units, record_);
+  settle();
+  return 0;
 }
-int CMarskSimulator::ConfigureCashInUnit(int, int, std::span<const std::uint16_t>) {
-  return notSupported("ConfigureCashInUnit");
+
+void CMarskSimulator::bookOperator(const Notes& unitsBefore) {
+  for (const auto& [id, count] : unitsBefore) operator_[id] += count;
+  for (const auto& [id, count] : notesInUnits()) operator_[id] -= count;
 }
-int CMarskSimulator::CreateP6Signature(P6Signature&) { return notSupported("CreateP6Signature"); }
-int CMarskSimulator::Takeup(NoteCounts&, NoteCounts&, TakenNotes&, bool) { return notSupported("Takeup"); }
-int CMarskSimulator::GetCashinfoTransinfo(const CashInfoTransQuery&, std::vector<CashInfoRow>&) {
-  return notSupported("GetCashinfoTransinfo");
+
+bool CMarskSimulator::UpdateCashUnitChangeMask(Service service, const LogicalUnits& units) {
+  const std::lock_guard lock(state_);
+  const int before = lockedBits(record_);
+  locks_.set(service, units, record_);
+  settle();
+  return lockedBits(record_) != before;
 }
-int CMarskSimulator::GetCashinfoSn(const CashInfoSnQuery&, std::vector<CashInfoRow>&) {
-  return notSupported("GetCashinfoSn");
+
+int CMarskSimulator::EndExchange(Service service, const LogicalUnits& units) {
+  return SetCashUnitInformation(service, units, true);
 }
-int CMarskSimulator::SetTransInfo(const TransactionInfo&) { return notSupported("SetTransInfo"); }
-int CMarskSimulator::ExecuteAutoRecovery4CashIn() { return notSupported("ExecuteAutoRecovery4CashIn"); }
+
+int CMarskSimulator::Calibrate(std::uint16_t) { return ReadyDirect(0); }
+
+int CMarskSimulator::TestCashUnit(const RetractRequest& request, std::span<bool> tested, bool& completed) {
+  const std::lock_guard link(link_);
+  move("testing");
+  const std::lock_guard lock(state_);
+  const Fault next = fault(Movement::Test);
+  if (!next.moves) return next.result;
+  auto flag = tested.begin();
+  for (const auto& logical : record_.cdmUnits.units) {
+    for (const auto& copy : logical.physicalUnits) {
+      if (flag == tested.end()) break;
+      bool& done = *flag++;
+      const auto place = *unitAtPosition(record_.physicalUnits, copy.szPositionName);
+      auto& unit = record_.physicalUnits[place];
+      if (done || !(unit.fwType & kDispenses)) continue;
+      const bool tries = !logical.bAppLock && unit.usPStatus < kUnitEmpty;
+      completed = completed || tries;
+      done = !tries || give(unit, place, 1) == 0;
+    }
+  }
+  if (!completed) return xfs::kNotDispensable;
+  takeBack(request.area);
+  return next.result;
+}
+
+int CMarskSimulator::Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes& notes, bool) {
+  const std::lock_guard link(link_);
+  move("taking up");
+  const std::lock_guard lock(state_);
+  const Fault next = fault(Movement::TakeUp);
+  if (!next.moves) return next.result;
+  const auto before = taken;
+  for (std::size_t i = 0; i < record_.cimUnits.units.size(); ++i) {
+    for (const auto place : cassettesOf(record_.cimUnits.units[i], record_.physicalUnits)) {
+      auto& cassette = record_.physicalUnits[place];
+      for (auto& kind : cassette.noteNumbers) {
+        const auto given = std::min(requested[i], static_cast<std::uint32_t>(kind.ulCount));
+        if (given == 0) continue;
+        kind.ulCount -= given;
+        cassette.ulCount -= given;
+        requested[i] -= given;
+        taken[i] += given;
+        slot_[kind.usNoteID] += static_cast<int>(given);
+        notes.notes.add(kind.usNoteID, given);
+      }
+    }
+  }
+  settle();
+  return taken == before ? xfs::kNotDispensable : next.result;
+}
+
+// The database.
+
+int CMarskSimulator::GetCashinfoTransinfo(const CashInfoTransQuery& query, std::vector<CashInfoRow>& rows) {
+  const auto fits = [](const std::string& wanted, const std::string& told) { return wanted.empty() || wanted == told; };
+  const std::lock_guard lock(state_);
+  std::ranges::copy_if(rows_, std::back_inserter(rows), [&](const CashInfoRow& row) {
+    return fits(query.JournalNo, row.JournalNo) && fits(query.AccountNo, row.AccountNo);
+  });
+  return !rows.empty();
+}
+
+int CMarskSimulator::GetCashinfoSn(const CashInfoSnQuery& query, std::vector<CashInfoRow>& rows) {
+  const auto length = query.iMatchLevelBegin > 0 ? static_cast<std::size_t>(query.iMatchLevelBegin) : std::string::npos;
+  const auto wanted = query.acSerialNo.substr(0, length);
+  const std::lock_guard lock(state_);
+  std::ranges::copy_if(rows_, std::back_inserter(rows), [&](const CashInfoRow& row) {
+    return wanted.empty() || row.SerialNo.substr(0, length) == wanted;
+  });
+  return !rows.empty();
+}
+
+int CMarskSimulator::Count() { return xfs::kUnsupportedCommand; }
+int CMarskSimulator::OpenSafeDoor() { return xfs::kUnsupportedCommand; }

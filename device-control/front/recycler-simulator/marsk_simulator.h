@@ -1,14 +1,17 @@
 // A recycler without a device, for tests of the service front. It knows where every note is: in a cash unit, in the
-// escrow, in the slot or with the customer. Movements carry notes from one place to another, so they always add up.
+// escrow, in the slot, with the customer or with the operator. Movements carry notes from one place to another, so they
+// always add up. The cash units survive a restart, in a record of their own.
 //
-// Technicians' settings steer it as well: below SOFTWARE\ATM\DevInfo\Vorn\SIMULATOR, DEVICE_STATUS has dwOffline, each
-// cash unit (CassetteA ...) dwMissing, and CashIn the notes that a customer puts in, by note ID.
+// Technicians' settings steer it as well. Below SOFTWARE\ATM\DevInfo\Vorn\SIMULATOR, DEVICE_STATUS has dwOffline; each
+// cash unit (CassetteA ...) has dwMissing, SerialNum, Currency and UnitID, whose last four digits may name a note set;
+// CashIn has the notes that a customer puts in, by note ID.
 #pragma once
 
 #include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -17,6 +20,9 @@
 #include "device-control/recycler/data/bill_recycler.h"
 #include "device-control/recycler/data/device_facts.h"
 #include "device-control/recycler/data/host.h"
+#include "device-control/recycler/units/application_locks.h"
+#include "device-control/support/cash_info.h"
+#include "device-control/support/shared_memory_file.h"
 #include "platform/worker.h"
 
 class CMarskSimulator : public IBillRecycler {
@@ -27,16 +33,32 @@ class CMarskSimulator : public IBillRecycler {
   struct Cassette {
     int value;
     int notes;
+    bool forAllNotes = false;  // then it takes notes in and gives none out
   };
   struct Setup {
-    std::vector<Cassette> cassettes{{100, 1000}, {50, 1000}, {20, 1000}, {10, 1000}, {5, 1000}};  // A to E, in CNY
+    std::vector<Cassette> cassettes{
+        {100, 1000}, {50, 1000}, {20, 1000}, {10, 1000}, {5, 1000}};  // A to E, if the record is new
     Milliseconds movement{0};
     Milliseconds signature{0};  // the bill checker is slow to hand one out
     // How long the customer needs to put notes in or take them. Without it he does so only when the test says so.
     std::optional<Milliseconds> customer{};
+    bool safeDoor = false, cashInLimit = false;  // it has them
   };
 
-  enum class Movement { Dispense, Present, Reject, Retract, OpenShutter, CloseShutter, CashIn, CashInEnd, RollBack };
+  enum class Movement {
+    Dispense,
+    Present,
+    Reject,
+    Retract,
+    OpenShutter,
+    CloseShutter,
+    CashIn,
+    CashInEnd,
+    RollBack,
+    Reset,
+    Test,
+    TakeUp
+  };
   struct Fault {
     int result = 0;
     bool moves = false;        // the notes, or the shutter, move all the same
@@ -54,8 +76,11 @@ class CMarskSimulator : public IBillRecycler {
   void dropNoteWhenClosing();            // one of those just taken falls back as the shutter closes
   void takeNotesWhenClosing();           // in the last moment
   void setAbnormalMode(bool on);         // the mode in which technicians work on the device
+  void moveSafeDoor(bool open);
+  void addRows(const std::vector<CashInfoRow>& rows);  // to the database
 
-  // What goes wrong next. Faults of one movement queue up.
+  // What goes wrong next. Faults of one movement queue up. One with the result 0 that doesn't move is a test that
+  // doesn't finish, or a take-up that brings nothing.
   void failNext(Movement movement, const Fault& fault, int times = 1);
   void failCassette(int cassette, int notesLeft);  // it gives only so many more and is inoperative then
   void refuseNext(const Notes& notes);             // when they are counted
@@ -65,6 +90,7 @@ class CMarskSimulator : public IBillRecycler {
   struct Places {
     Notes units, escrow, slot, customer;
     bool shutterOpen = false;
+    Notes operators{};  // less what they have put in
   };
   Places places() const;
   int configurations() const;  // calls of ConfigureCashUnit
@@ -107,6 +133,24 @@ class CMarskSimulator : public IBillRecycler {
   ShutterState GetShutterStatus(Shutter shutter) override;
   bool HasUnitTables() override { return true; }
 
+  int Reset(std::uint8_t mode, std::uint16_t targetUnit, const RetractRequest& request) override;
+  int ExecuteAutoRecovery4CashIn() override;
+  int Calibrate(std::uint16_t step) override;
+  int TestCashUnit(const RetractRequest& request, std::span<bool> tested, bool& completed) override;
+  int Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes& notes, bool continuation) override;
+  int SetCashUnitInformation(Service service, const LogicalUnits& units, bool exchange) override;
+  bool UpdateCashUnitChangeMask(Service service, const LogicalUnits& units) override;
+  int EndExchange(Service service, const LogicalUnits& units) override;
+
+  int SetAllNoteType(const NoteTypes& types) override;
+  int ConfigureCashInUnit(int logicalUnit, int mode, std::span<const std::uint16_t> noteIds) override;
+  bool SetCashInLimit(int type, const Currency& currency, std::uint32_t value) override;
+  int CreateP6Signature(P6Signature& signature) override;
+  int GetP6Signature(int level, int index, P6Signature& signature) override;
+  // They ask for numbers only, not for times.
+  int GetCashinfoTransinfo(const CashInfoTransQuery& query, std::vector<CashInfoRow>& rows) override;
+  int GetCashinfoSn(const CashInfoSnQuery& query, std::vector<CashInfoRow>& rows) override;
+
   // Movements without notes, and questions that this recycler answers with no.
   int OpenOutterShutterCheck() override { return 0; }
   int OpenShutterCheck() override { return 0; }
@@ -117,14 +161,15 @@ class CMarskSimulator : public IBillRecycler {
   int GetCashUnitInformation() override { return 0; }
   bool GetP6EventState() override { return false; }
   bool IsShutterCloseRequired() override { return false; }
-  bool IsReplenishSupported() override { return false; }
+  bool IsReplenishSupported() override { return true; }
   bool IsExtendedInputSupported(bool) override { return false; }
   bool IsCommandBlocked() override { return false; }
   bool IsFirmwareVersionAtLeast(std::string_view version) override { return facts_.isAtLeast(version); }
   bool IsSupportCheckShutter4Count() override { return false; }
   bool GetRecoveryState() override { return false; }
-  bool UpdateCashUnitChangeMask(Service, const LogicalUnits&) override { return false; }
-  bool SetCashInLimit(int, const Currency&, std::uint32_t) override { return false; }
+  int StartExchange(std::span<const std::uint16_t>) override { return 0; }
+  int SetTransInfo(const TransactionInfo&) override { return 0; }
+  int GetItemInfo(const ItemRequest&, std::uint16_t&, std::string&, P6Signature&) override { return 0; }
   bool SetNotSaveFsnIfError(bool flag) override { return flag; }
   void EmptyOperation() override {}
   void BeginCommand(int) override {}
@@ -136,31 +181,24 @@ class CMarskSimulator : public IBillRecycler {
   // Not supported.
   int Count() override;
   int OpenSafeDoor() override;
-  int Calibrate(std::uint16_t) override;
-  int SetCashUnitInformation(Service, const LogicalUnits&, bool) override;
-  int Reset(std::uint8_t, std::uint16_t, const RetractRequest&) override;
-  int TestCashUnit(const RetractRequest&, std::span<bool>, bool&) override;
-  int StartExchange(std::span<const std::uint16_t>) override;
-  int EndExchange(Service, const LogicalUnits&) override;
-  int SetAllNoteType(const NoteTypes&) override;
-  int GetP6Signature(int, int, P6Signature&) override;
-  int GetItemInfo(const ItemRequest&, std::uint16_t&, std::string&, P6Signature&) override;
-  int ConfigureCashInUnit(int, int, std::span<const std::uint16_t>) override;
-  int CreateP6Signature(P6Signature&) override;
-  int Takeup(NoteCounts&, NoteCounts&, TakenNotes&, bool) override;
-  int GetCashinfoTransinfo(const CashInfoTransQuery&, std::vector<CashInfoRow>&) override;
-  int GetCashinfoSn(const CashInfoSnQuery&, std::vector<CashInfoRow>&) override;
-  int SetTransInfo(const TransactionInfo&) override;
-  int ExecuteAutoRecovery4CashIn() override;
 
  private:
+  OPERATIONINFO& openRecord();
+  void loadRecord();
   void buildUnits();
+  void readUnitKeys();
   void mapUnits();
+  void mapAnew();
+  void settle();  // after the units have changed
+  Notes notesInUnits() const;
+  void bookOperator(const Notes& unitsBefore);
+  void takeBack(std::uint16_t area);
+  void bookLaterBundle(bool presented);
   void updateUnitStatus();
   void store(PCUINFO& unit, const Notes& notes);
   void storeInRecyclers(Notes notes);
   int give(PCUINFO& unit, std::size_t place, int wanted);
-  void bookPresented(const Delivered& delivered, bool continuation);
+  void bookPresented(const Delivered& delivered, int sign);
 
   void move(const char* what) const;  // the time it takes; nobody else moves meanwhile
   Fault fault(Movement movement);     // the next one that was asked for
@@ -173,10 +211,16 @@ class CMarskSimulator : public IBillRecycler {
 
   std::mutex link_;           // held by each movement and each look at the sensors, as by the link to a real device
   mutable std::mutex state_;  // for all below
-  OPERATIONINFO record_;
-  Notes escrow_, slot_, customer_, refused_;
+  CSharedMemoryFile file_;
+  std::unique_ptr<OPERATIONINFO> memory_;  // in place of a file that can't be used
+  OPERATIONINFO& record_;
+  ApplicationLocks locks_;
+  std::vector<CashInfoRow> rows_;
+  Notes escrow_, slot_, customer_, operator_, refused_;
+  std::optional<Delivered> laterBundle_;        // of a split payout, behind the shutter
+  bool isLaterBundleBooked_ = false;            // as presented cash
   std::array<int, kCassettes> notPresented_{};  // notes of each cassette that lie behind the shutter
-  bool shutterOpen_ = false;
+  bool shutterOpen_ = false, safeDoorOpen_ = false;
   std::uint8_t statusFlags_ = 0;
   int skewedLooks_ = 0, configurations_ = 0;
   bool dropsNote_ = false, snatches_ = false;

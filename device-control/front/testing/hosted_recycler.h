@@ -49,15 +49,20 @@ class HostedService {
 class HostedRecycler {
  public:
   explicit HostedRecycler(const std::vector<Setting>& settings = {}, const CMarskSimulator::Setup& setup = {},
-                          const FrontWaits& waits = HostedService::kShortWaits) {
+                          const FrontWaits& waits = HostedService::kShortWaits)
+      : setup_(setup), waits_(waits) {
     set({keys::kSysConfig, "dwOutterShutter", 0});
     for (const auto& setting : settings) set(setting);
+    restart();
+  }
+
+  void restart() {
     const auto makeSimulator = [&](Host& host) {
-      auto simulator = std::make_unique<CMarskSimulator>(host, setup);
+      auto simulator = std::make_unique<CMarskSimulator>(host, setup_);
       recycler_ = simulator.get();
       return simulator;
     };
-    service_.emplace(makeSimulator, waits);
+    service_.emplace(makeSimulator, waits_);
   }
 
   static void set(const Setting& setting) {
@@ -72,6 +77,8 @@ class HostedRecycler {
 
  private:
   TestRoot root_;
+  const CMarskSimulator::Setup setup_;
+  const FrontWaits waits_;
   CMarskSimulator* recycler_ = nullptr;
   std::optional<HostedService> service_;
 };

@@ -53,7 +53,8 @@ class ServiceClient {
   // The next line, whatever it is.
   Json next(Milliseconds patience = kPatience) {
     const auto end = std::chrono::steady_clock::now() + patience;
-    for (std::size_t line; (line = input_.find('\n')) == input_.npos;) {
+    for (std::size_t searched = 0; input_.find('\n', searched) == input_.npos;) {
+      searched = input_.size();
       const auto left = std::chrono::ceil<Milliseconds>(end - std::chrono::steady_clock::now());
       char bytes[4096];
       if (!socket_ || waitForAny({socket_.descriptor()}, std::max(left, Milliseconds(0))) < 0) return nullptr;

@@ -59,7 +59,7 @@ class Terminal : public ServiceClient {
     if (data.contains("usNumber")) word += ":" + data["usNumber"].dump();
     if (data.contains("lpCashUnit"))
       word += ":" + data["lpCashUnit"]["usNumber"].dump() + "/" + data["wFailure"].dump();
-    for (const char* name : {"ulAmount", "fwPosition", "usReason"})
+    for (const char* name : {"ulAmount", "fwPosition", "usReason", "usDispNum"})
       if (data.contains(name)) word += " " + data[name].dump();
     return word;
   }

@@ -21,49 +21,70 @@ int sum(const World::Notes& notes) {
   return std::accumulate(notes.begin(), notes.end(), 0, [](int all, const auto& note) { return all + note.second; });
 }
 
+CMarskSimulator::Setup setupWith(const Fittings& fittings) {
+  CMarskSimulator::Setup setup{.cashInLimit = fittings.cashInLimit};
+  if (fittings.cashInNotes) setup.cassettes[4] = {5, *fittings.cashInNotes, true};
+  return setup;
+}
+
 class WithoutDevice : public World {
  public:
-  explicit WithoutDevice(const std::vector<Setting>& settings) : service_(settings) {}
+  WithoutDevice(const std::vector<Setting>& settings, const Fittings& fittings)
+      : service_(settings, setupWith(fittings)) {}
 
   bool putIn(const Notes& notes) override {
     const int before = places().customer;
-    recycler_.insertNotes(notes);
+    service_.recycler().insertNotes(notes);
     return places().customer != before;
   }
   bool take() override {
     const int before = places().customer;
-    recycler_.takeNotes();
+    service_.recycler().takeNotes();
     if (places().customer == before) return false;
-    recycler_.showSkewedNote(0);
+    service_.recycler().showSkewedNote(0);
     return true;
   }
-  void refuse(const Notes& notes) override { recycler_.refuseNext(notes); }
-  void skew(int looks) override { recycler_.showSkewedNote(looks); }
+  void refuse(const Notes& notes) override { service_.recycler().refuseNext(notes); }
+  void skew(int looks) override { service_.recycler().showSkewedNote(looks); }
   void fail(Movement movement, bool movesNotes) override {
-    recycler_.failNext(movement, {.result = xfs::kHardwareError, .moves = movesNotes});
+    service_.recycler().failNext(movement, {.result = xfs::kHardwareError, .moves = movesNotes});
   }
   void stickShutter(int closes) override {
-    recycler_.failNext(Movement::CloseShutter, {.result = xfs::kHardwareError}, closes);
+    service_.recycler().failNext(Movement::CloseShutter, {.result = xfs::kHardwareError}, closes);
   }
-  void heal() override { recycler_.heal(); }
+  void heal() override { service_.recycler().heal(); }
   Places places() override {
-    const auto now = recycler_.places();
+    const auto now = service_.recycler().places();
     return {sum(now.units), sum(now.escrow), sum(now.slot), sum(now.customer), now.shutterOpen};
   }
   void endService() override { service_.programs().stop(); }
+  void restartService() override { service_.restart(); }
+  void pull(int unit) override { setMissing(unit, true); }
+  void putBack(int unit, int) override { setMissing(unit, false); }  // it holds what it is told to hold
+  void shorten(int notes) override { service_.recycler().failCassette(0, notes); }
+  std::string currency() const override { return "CNY"; }
 
  private:
+  static void setMissing(int unit, bool missing) {
+    const auto position = unit < 5    ? formatted("Cassette%c", 'A' + unit)
+                          : unit == 5 ? "RejectCassette"
+                                      : "RetractCassette";
+    HostedRecycler::setSimulator(position, "dwMissing", missing);
+  }
+
   HostedRecycler service_;
-  CMarskSimulator& recycler_ = service_.recycler();
 };
 
+std::string wordFor(int unit) { return {"ABCDE567"[unit]}; }
 std::string marskWith(int codes) { return codes == 128 ? "Marsk" : "Marsk-40"; }
 
 class MarskInProcess : public MarskWorld {
  public:
-  MarskInProcess(const std::vector<Setting>& settings, int codes) : device_(SimulatedDevice::named(marskWith(codes))) {
+  MarskInProcess(const std::vector<Setting>& settings, int codes, const Fittings& fittings)
+      : device_(SimulatedDevice::named(marskWith(codes))) {
     writeMarskSettings(codes);
     for (const auto& setting : settings) HostedRecycler::set(setting);
+    fit(fittings);
     MarskInProcess::startService();
   }
 
@@ -94,13 +115,14 @@ class MarskInProcess : public MarskWorld {
 
 class MarskOnBus : public MarskWorld {
  public:
-  MarskOnBus(const std::vector<Setting>& settings, int codes, bool outerShutter)
+  MarskOnBus(const std::vector<Setting>& settings, int codes, bool outerShutter, const Fittings& fittings)
       : bus_(outerShutter ? std::vector<std::string>{marskWith(codes), "Shutter"} : std::vector{marskWith(codes)}) {
     writeMarskSettings(codes);
     known::writeKeys(root_.path());
     HostedRecycler::set({keys::kSysConfig, "dwOutterShutter", outerShutter});
     for (const auto& setting : settings) HostedRecycler::set(setting);
     EXPECT_EQ(bus_.tell("heal"), "done");
+    fit(fittings);
     MarskOnBus::startService();
   }
 
@@ -119,19 +141,48 @@ class MarskOnBus : public MarskWorld {
 
 }  // namespace
 
-std::unique_ptr<World> World::of(Kind kind, const std::vector<Setting>& settings) {
-  if (kind == kWithoutDevice) return std::make_unique<WithoutDevice>(settings);
-  return MarskWorld::of(kind, settings);
+std::unique_ptr<World> World::of(Kind kind, const std::vector<Setting>& settings, const Fittings& fittings) {
+  if (kind == kWithoutDevice) return std::make_unique<WithoutDevice>(settings, fittings);
+  return MarskWorld::of(kind, settings, 128, fittings);
 }
 
 void PrintTo(World::Kind kind, std::ostream* out) {
   *out << std::array{"WithoutDevice", "MarskInProcess", "MarskOnBus", "MarskBehindShutter"}.at(kind);
 }
 
-std::unique_ptr<MarskWorld> MarskWorld::of(Kind kind, const std::vector<Setting>& settings, int codes) {
-  if (kind == kMarskInProcess) return std::make_unique<MarskInProcess>(settings, codes);
-  return std::make_unique<MarskOnBus>(settings, codes, kind == kMarskBehindShutter);
+std::unique_ptr<MarskWorld> MarskWorld::of(Kind kind, const std::vector<Setting>& settings, int codes,
+                                           const Fittings& fittings) {
+  if (kind == kMarskInProcess) return std::make_unique<MarskInProcess>(settings, codes, fittings);
+  return std::make_unique<MarskOnBus>(settings, codes, kind == kMarskBehindShutter, fittings);
 }
+
+void MarskWorld::fit(const Fittings& fittings) {
+  if (fittings.cashInLimit) tell("cash-in-limit on");
+  if (!fittings.cashInNotes) return;
+  const auto key = std::string(keys::kCassette) + "\\CassetteE";
+  HostedRecycler::set({key, "fwType", kTakesCashIn});
+  HostedRecycler::set({key, "ulValues", 0});
+  tell(formatted("fill E %d", *fittings.cashInNotes));
+  tell("cassette E nation 251");
+}
+
+void MarskWorld::restartService() {
+  killService();
+  startService();
+}
+
+void MarskWorld::pull(int unit) {
+  tell("undock");
+  tell("remove-cassette " + wordFor(unit));
+}
+
+void MarskWorld::putBack(int unit, int notes) {
+  tell(formatted("load %s %d", wordFor(unit), notes));
+  tell("insert-cassette " + wordFor(unit));
+  tell("dock");
+}
+
+void MarskWorld::shorten(int notes) { tell(formatted("jam-after %d", notes)); }
 
 bool MarskWorld::putIn(const Notes& notes) {
   std::string bundles;
@@ -155,11 +206,9 @@ void MarskWorld::refuse(const Notes& notes) {
 void MarskWorld::skew(int) { tell("skew on"); }
 
 void MarskWorld::fail(Movement movement, bool movesNotes) {
-  const std::map<Movement, char> kCommands{{Movement::OpenShutter, 'E'},
-                                           {Movement::CashIn, '2'},
-                                           {Movement::CashInEnd, '3'},
-                                           {Movement::RollBack, '4'},
-                                           {Movement::Retract, 'B'}};
+  const std::map<Movement, char> kCommands{
+      {Movement::OpenShutter, 'E'}, {Movement::CashIn, '2'},   {Movement::CashInEnd, '3'}, {Movement::RollBack, '4'},
+      {Movement::Retract, 'B'},     {Movement::Dispense, '7'}, {Movement::Reset, 'I'}};
   tell(movesNotes ? "jam-after 2 123456" : formatted("fail-next %c 123456", kCommands.at(movement)));
 }
 

@@ -1,11 +1,19 @@
-// For tests of a pay-in: a running service, and all that happens outside it. A story is told once and runs in each
+// For stories: a running service, and all that happens outside it. A story is told once and runs in each
 // world: with the recycler that needs no device, or with a simulated Marsk behind `CMarsk`.
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <ostream>
+#include <string>
 
 #include "device-control/front/testing/hosted_recycler.h"
+
+// How a recycler differs from the usual one before the service first sees it.
+struct Fittings {
+  std::optional<int> cashInNotes{};  // cassette E is for all notes, and holds so many of one kind
+  bool cashInLimit = false;
+};
 
 class World {
  public:
@@ -18,13 +26,18 @@ class World {
     kMarskOnBus,          // `QelVorn` and `simulator` as programs
     kMarskBehindShutter,  // the same, with the default outer shutter
   };
-  static std::unique_ptr<World> of(Kind kind, const std::vector<Setting>& settings);
+  static std::unique_ptr<World> of(Kind kind, const std::vector<Setting>& settings, const Fittings& fittings = {});
   virtual ~World() = default;
 
   // The customer. Both are false when he couldn't, for want of reach or of notes.
   virtual bool putIn(const Notes& notes) = 0;
   virtual bool take() = 0;
 
+  // The operator. Units are numbered by their places: 0 to 4 the cassettes, 5 the reject and 6 the retract unit.
+  virtual void pull(int unit) = 0;                // the device, and the unit out of it
+  virtual void putBack(int unit, int notes) = 0;  // with so many notes in it, which nobody has counted yet
+
+  virtual void shorten(int notes) = 0;          // the next payout from cassette A ends after so many
   virtual void refuse(const Notes& notes) = 0;  // in the next count
   // A note of the next bundle lies askew until it is taken. Without a device it also slips into place after so many
   // looks.
@@ -40,7 +53,9 @@ class World {
   };
   virtual Places places() = 0;
 
+  virtual std::string currency() const = 0;
   virtual void endService() = 0;
+  virtual void restartService() = 0;
 };
 
 void PrintTo(World::Kind kind, std::ostream* out);
@@ -48,7 +63,8 @@ void PrintTo(World::Kind kind, std::ostream* out);
 // A Marsk obeys the words of docs/simulated-usb.md.
 class MarskWorld : public World {
  public:
-  static std::unique_ptr<MarskWorld> of(Kind kind, const std::vector<Setting>& settings, int codes = 128);
+  static std::unique_ptr<MarskWorld> of(Kind kind, const std::vector<Setting>& settings, int codes = 128,
+                                        const Fittings& fittings = {});
 
   virtual std::string tell(const std::string& words) = 0;
   virtual void startService() = 0;
@@ -62,6 +78,14 @@ class MarskWorld : public World {
   void stickShutter(int closes) override;
   void heal() override;
   Places places() override;
+  void pull(int unit) override;
+  void putBack(int unit, int notes) override;
+  void shorten(int notes) override;
+  std::string currency() const override { return "USD"; }
+  void restartService() override;
+
+ protected:
+  void fit(const Fittings& fittings);
 
  private:
   int customer_ = 0;

@@ -95,6 +95,14 @@ JsonOut unitJson(const Side& side, const LCUINFO& unit) {
   return side.service == Service::Cdm ? toJson(cdmUnitOf(unit)) : toJson(cimUnitOf(unit));
 }
 
+JsonOut unitErrorJson(const Side& side, const LCUINFO& unit, UnitFailure failure) {
+  return {{"wFailure", failure}, {"lpCashUnit", unitJson(side, unit)}};
+}
+
+WFSCIMP6SIGNATURE signatureOf(const P6Signature& signature) {
+  return {signature.noteId, signature.orientation, hexText(signature.data)};
+}
+
 NoteNumberList noteNumbersOf(const NOTENUMBERLIST& notes) {
   NoteNumberList result;
   for (const auto& note : notes) {
@@ -128,7 +136,28 @@ std::optional<std::vector<WFSCIMCASHIN>> changedCimUnits(const OPERATIONINFO& be
   return changed;
 }
 
-bool isUnitMissing(const Side& side, int type, const OPERATIONINFO& record) {
-  return std::ranges::any_of(side.units(record),
-                             [&](const LCUINFO& unit) { return unit.fwType == type && unit.usStatus == kUnitMissing; });
+const LCUINFO* unitOfType(const Side& side, int type, const OPERATIONINFO& record) {
+  for (const auto& unit : side.units(record))
+    if (unit.fwType == type) return &unit;
+  return nullptr;
+}
+
+const LCUINFO* unitOfNumber(const Side& side, int number, const OPERATIONINFO& record) {
+  for (const auto& unit : side.units(record))
+    if (unit.usNumber == number) return &unit;
+  return nullptr;
+}
+
+bool isAreaOffered(const Side& side, int area, const DEVICECAPS& capabilities) {
+  return (capabilities.*side.retractAreas & area) != 0;
+}
+
+bool isRetractAreaMissing(const Side& side, int area, const OPERATIONINFO& record, std::uint32_t mapping) {
+  constexpr std::uint32_t kStandInRetract = 0x600, kStandInReject = 0xC00;
+  const auto isMissing = [&](int type) {
+    return std::ranges::any_of(
+        side.units(record), [&](const LCUINFO& unit) { return unit.fwType == type && unit.usStatus == kUnitMissing; });
+  };
+  return ((mapping & kStandInRetract) && area == kToRetractUnit && isMissing(side.retractUnit)) ||
+         ((mapping & kStandInReject) && area == side.rejectArea && isMissing(side.rejectUnit));
 }

@@ -11,6 +11,9 @@
 WFSCDMCASHUNIT cdmUnitOf(const LCUINFO& unit, bool physicalCounts = true);
 WFSCIMCASHIN cimUnitOf(const LCUINFO& unit);
 JsonOut unitJson(const Side& side, const LCUINFO& unit);
+JsonOut unitErrorJson(const Side& side, const LCUINFO& unit, UnitFailure failure);  // data of the side's event
+
+WFSCIMP6SIGNATURE signatureOf(const P6Signature& signature);
 
 // The notes of each type, in the order in which the types came up first.
 NoteNumberList noteNumbersOf(const NOTENUMBERLIST& notes);
@@ -22,5 +25,10 @@ bool isCountChanged(const Side& side, const OPERATIONINFO& before, const OPERATI
 // count that fell is 0. Nothing when none changed.
 std::optional<std::vector<WFSCIMCASHIN>> changedCimUnits(const OPERATIONINFO& before, const OPERATIONINFO& now);
 
-// Whether a unit of this type is missing.
-bool isUnitMissing(const Side& side, int type, const OPERATIONINFO& record);
+// The first such unit; null when there is none.
+const LCUINFO* unitOfType(const Side& side, int type, const OPERATIONINFO& record);
+const LCUINFO* unitOfNumber(const Side& side, int number, const OPERATIONINFO& record);
+
+// Areas are those of the side. With some mappings (dwConvPCU2LCU) an area is refused while its unit is missing.
+bool isAreaOffered(const Side& side, int area, const DEVICECAPS& capabilities);
+bool isRetractAreaMissing(const Side& side, int area, const OPERATIONINFO& record, std::uint32_t mapping);

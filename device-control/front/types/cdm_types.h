@@ -93,18 +93,6 @@ struct WFSCDMDISPENSE {
   }
 };
 
-struct WFSCDMRETRACT {
-  std::uint16_t fwOutputPosition = 0;
-  std::uint16_t usRetractArea = 0;
-  std::uint16_t usIndex = 0;
-
-  void fields(JsonFields& json) {
-    json("fwOutputPosition", fwOutputPosition);
-    json("usRetractArea", usRetractArea);
-    json("usIndex", usIndex);
-  }
-};
-
 struct WFSCDMCOUNT {
   bool bEmptyAll = false;
   std::uint16_t fwPosition = 0;
@@ -150,5 +138,47 @@ struct WFSCDMMIXTYPE {
     json("usMixType", usMixType);
     json("usSubType", usSubType);
     json("lpszName", lpszName);
+  }
+};
+
+struct WFSCDMMIXROW {
+  std::uint32_t ulAmount = 0;
+  std::vector<std::uint16_t> lpusMixture{};  // notes of each value of the header
+
+  void fields(JsonFields& json) {
+    json("ulAmount", ulAmount);
+    json("lpusMixture", lpusMixture);
+  }
+};
+
+struct WFSCDMMIXTABLE {
+  std::uint16_t usMixNumber = 0;
+  std::string lpszName{};
+  std::vector<std::uint32_t> lpulMixHeader{};  // values of notes
+  std::vector<WFSCDMMIXROW> lppMixRows{};
+
+  void fields(JsonFields& json) {
+    json("usMixNumber", usMixNumber);
+    json("lpszName", lpszName);
+    json("lpulMixHeader", lpulMixHeader);
+    json("lppMixRows", lppMixRows);
+  }
+};
+
+struct MixNumberInput {
+  std::uint16_t usMixNumber = 0;
+
+  void fields(JsonFields& json) { json("usMixNumber", usMixNumber); }
+};
+
+struct WFSCDMCALIBRATE {
+  std::uint16_t usNumber = 0;
+  std::uint16_t usNumOfBills = 0;
+  std::vector<ItemPosition> lpPosition{};
+
+  void fields(JsonFields& json) {
+    json("usNumber", usNumber);
+    json("usNumOfBills", usNumOfBills);
+    json("lpPosition", lpPosition);
   }
 };

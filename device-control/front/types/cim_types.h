@@ -206,3 +206,101 @@ struct WFSCIMITEMINFO {
     json("lpP6Signature", lpP6Signature);
   }
 };
+
+struct WFSCIMCASHINTYPE {
+  std::uint16_t usNumber = 0;
+  std::uint32_t dwType = 0;  // which notes it takes, as fwItemType tells it
+  std::vector<std::uint16_t> lpusNoteIDs{};
+
+  void fields(JsonFields& json) {
+    json("usNumber", usNumber);
+    json("dwType", dwType);
+    json("lpusNoteIDs", lpusNoteIDs);
+  }
+};
+
+struct WFSCIMP6COMPARESIGNATURE {
+  std::vector<WFSCIMP6SIGNATURE> lppP6ReferenceSignatures{};  // of one note, in its four orientations
+  std::vector<WFSCIMP6SIGNATURE> lppP6Signatures{};
+
+  void fields(JsonFields& json) {
+    json("lppP6ReferenceSignatures", lppP6ReferenceSignatures);
+    json("lppP6Signatures", lppP6Signatures);
+  }
+};
+
+struct WFSCIMP6SIGNATURESINDEX {
+  std::uint16_t usIndex = 0;  // in lppP6Signatures, from 0
+  std::uint16_t usConfidenceLevel = 0;
+
+  void fields(JsonFields& json) {
+    json("usIndex", usIndex);
+    json("usConfidenceLevel", usConfidenceLevel);
+  }
+};
+
+struct WFSCIMREPTARGET {
+  std::uint16_t usNumberTarget = 0;  // 0: out of the device, the only one
+  std::uint32_t ulNumberOfItemsToMove = 0;
+  bool bRemoveAll = false;
+
+  void fields(JsonFields& json) {
+    json("usNumberTarget", usNumberTarget);
+    json("ulNumberOfItemsToMove", ulNumberOfItemsToMove);
+    json("bRemoveAll", bRemoveAll);
+  }
+};
+
+struct WFSCIMREP {
+  std::uint16_t usNumberSource = 0;
+  std::vector<WFSCIMREPTARGET> lppReplenishTargets{};
+
+  void fields(JsonFields& json) {
+    json("usNumberSource", usNumberSource);
+    json("lppReplenishTargets", lppReplenishTargets);
+  }
+};
+
+struct WFSCIMREPTARGETRES {
+  std::uint16_t usNumberTarget = 0;
+  std::uint16_t usNoteID = 0;
+  std::uint32_t ulNumberOfItemsReceived = 0;
+
+  void fields(JsonFields& json) {
+    json("usNumberTarget", usNumberTarget);
+    json("usNoteID", usNoteID);
+    json("ulNumberOfItemsReceived", ulNumberOfItemsReceived);
+  }
+};
+
+struct WFSCIMREPRES {
+  std::uint32_t ulNumberOfItemsRemoved = 0;
+  std::uint32_t ulNumberOfItemsRejected = 0;
+  std::vector<WFSCIMREPTARGETRES> lppReplenishTargetResults{};
+
+  void fields(JsonFields& json) {
+    json("ulNumberOfItemsRemoved", ulNumberOfItemsRemoved);
+    json("ulNumberOfItemsRejected", ulNumberOfItemsRejected);
+    json("lppReplenishTargetResults", lppReplenishTargetResults);
+  }
+};
+
+struct WFSCIMAMOUNTLIMIT {
+  std::string cCurrencyID{};
+  std::uint32_t ulAmount = 0;
+
+  void fields(JsonFields& json) {
+    json("cCurrencyID", cCurrencyID);
+    json("ulAmount", ulAmount);
+  }
+};
+
+struct WFSCIMCASHINLIMIT {
+  std::uint32_t ulTotalItemsLimit = 0;
+  std::optional<WFSCIMAMOUNTLIMIT> lpAmountLimit{};
+
+  void fields(JsonFields& json) {
+    json("ulTotalItemsLimit", ulTotalItemsLimit);
+    json("lpAmountLimit", lpAmountLimit);
+  }
+};

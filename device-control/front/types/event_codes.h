@@ -47,7 +47,8 @@ enum EventCode {
   kCimBundleReplenished = 1399,
 };
 
-enum UnitFailure { kFailureEmpty = 1, kFailureError = 2, kFailureLocked = 5 };  // wFailure of a unit that failed
+// wFailure of a unit that failed.
+enum UnitFailure { kFailureEmpty = 1, kFailureError = 2, kFailureLocked = 5, kFailureNotConfigured = 8 };
 enum RefusalReason { kRefusedInvalidNote = 2, kRefusedDepositFailed = 4, kRefusedStackerFull = 6 };
 enum NoteErrorReason { kNoteSkewed = 3 };
 

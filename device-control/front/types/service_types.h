@@ -14,6 +14,45 @@ struct PositionInput {  // of present, the shutter commands and the present stat
   void fields(JsonFields& json) { json("fwPosition", fwPosition); }
 };
 
+struct RetractInput {
+  std::uint16_t fwOutputPosition = 0;
+  std::uint16_t usRetractArea = 0;
+  std::uint16_t usIndex = 0;
+
+  void fields(JsonFields& json) {
+    json("fwOutputPosition", fwOutputPosition);
+    json("usRetractArea", usRetractArea);
+    json("usIndex", usIndex);
+  }
+};
+
+struct ItemPosition {  // where a reset or a test puts the notes
+  std::uint16_t usNumber = 0;
+  std::optional<RetractInput> lpRetractArea{};
+  std::uint16_t fwOutputPosition = 0;
+
+  void fields(JsonFields& json) {
+    json("usNumber", usNumber);
+    json("lpRetractArea", lpRetractArea);
+    json("fwOutputPosition", fwOutputPosition);
+  }
+};
+
+struct ExchangeStart {
+  std::uint16_t fwExchangeType = 0;
+  std::uint16_t usTellerID = 0;
+  std::vector<std::uint16_t> lpusCUNumList{};
+
+  void fields(JsonFields& json) {
+    json("fwExchangeType", fwExchangeType);
+    json("usTellerID", usTellerID);
+    json("lpusCUNumList", lpusCUNumList);
+  }
+};
+
+// The recycler has none, so all are 0.
+inline std::vector<std::uint32_t> guidanceLights() { return std::vector<std::uint32_t>(32); }
+
 struct PositionStatus {
   std::uint16_t fwPosition = 0;
   std::uint16_t fwShutter = 0;
@@ -37,6 +76,7 @@ struct ServiceStatus {
   std::uint16_t wDevicePosition = 0;
   std::uint16_t usPowerSaveRecoveryTime = 0;
   std::vector<PositionStatus> lppPositions{};
+  std::vector<std::uint32_t> dwGuidLights = guidanceLights();
   ExtraValues::Texts lpszExtra{};
 
   void fields(JsonFields& json) {
@@ -46,6 +86,7 @@ struct ServiceStatus {
     json("wDevicePosition", wDevicePosition);
     json("usPowerSaveRecoveryTime", usPowerSaveRecoveryTime);
     json("lppPositions", lppPositions);
+    json("dwGuidLights", dwGuidLights);
     json("lpszExtra", lpszExtra);
   }
 };
@@ -65,6 +106,7 @@ struct ServiceCapabilities {
   std::uint16_t fwPositions = 0;
   std::uint16_t fwExchangeType = 0;
   bool bPowerSaveControl = false;
+  std::vector<std::uint32_t> dwGuidLights = guidanceLights();
   ExtraValues::Texts lpszExtra{};
 
   void fields(JsonFields& json) {
@@ -82,6 +124,7 @@ struct ServiceCapabilities {
     json("fwPositions", fwPositions);
     json("fwExchangeType", fwExchangeType);
     json("bPowerSaveControl", bPowerSaveControl);
+    json("dwGuidLights", dwGuidLights);
     json("lpszExtra", lpszExtra);
   }
 };
@@ -118,6 +161,7 @@ struct PhysicalCashUnit {
 
 struct CashUnit {
   std::uint16_t usNumber = 0;
+  std::string lpszCashUnitName{};  // the recycler names none
   std::string cUnitID;
   std::string cCurrencyID;
   std::uint32_t ulValues = 0;
@@ -135,6 +179,7 @@ struct CashUnit {
 
   void fields(JsonFields& json) {
     json("usNumber", usNumber);
+    json("lpszCashUnitName", lpszCashUnitName);
     json("cUnitID", cUnitID);
     json("cCurrencyID", cCurrencyID);
     json("ulValues", ulValues);

@@ -13,13 +13,24 @@ struct Side {
   LogicalUnits OPERATIONINFO::* table;
   int rejectUnit, retractUnit;  // type codes
   EventCode thresholdEvent, changeEvent, unitErrorEvent;
+  EventCode takenEvent, mediaEvent;  // of the slot
+  DEVICESTATUS::Position DEVICESTATUS::* slot;
   std::uint16_t DEVICECAPS::* retractAreas;
-  int rejectArea;   // the area that means the reject unit
-  int refusedArea;  // result code: the only one that isn't numbered alike
+  int rejectArea, cassetteArea;  // the two areas that the services number the other way round
+  int refusedArea;               // result code: the only one that isn't numbered alike
+  int resetCommand;
+  std::uint8_t resetMode, defaultResetMode;  // the latter when the application names no target
 
   // Codes are numbered alike on both sides; `code` is the dispenser's.
   int code(int dispenserCode) const { return dispenserCode + 300 - base; }
   const Table<LCUINFO, kUnits>& units(const OPERATIONINFO& record) const { return (record.*table).units; }
+
+  // The recycler's name for an area of this side; 0 for none.
+  std::uint16_t recyclerArea(int area) const {
+    if (area == rejectArea) return kToRejectUnit;
+    if (area == cassetteArea) return kToCassette;
+    return area == kToRetractUnit || area == kToTransport || area == kToEscrow ? static_cast<std::uint16_t>(area) : 0;
+  }
 };
 
 inline constexpr Side kCdm{.service = Service::Cdm,
@@ -31,9 +42,16 @@ inline constexpr Side kCdm{.service = Service::Cdm,
                            .thresholdEvent = kUnitThreshold,
                            .changeEvent = kUnitChanged,
                            .unitErrorEvent = kUnitFailed,
+                           .takenEvent = kNotesTaken,
+                           .mediaEvent = kMediaDetected,
+                           .slot = &DEVICESTATUS::output,
                            .retractAreas = &DEVICECAPS::cdmRetractAreas,
                            .rejectArea = 8,
-                           .refusedArea = xfs::kNotRetractArea};
+                           .cassetteArea = 32,
+                           .refusedArea = xfs::kNotRetractArea,
+                           .resetCommand = xfs::kCdmReset,
+                           .resetMode = kResetByDispenser,
+                           .defaultResetMode = kResetByDispenser | kResetDispenserDefault};
 inline constexpr Side kCim{.service = Service::Cim,
                            .name = "CIM",
                            .base = 1300,
@@ -43,6 +61,13 @@ inline constexpr Side kCim{.service = Service::Cim,
                            .thresholdEvent = kCimUnitThreshold,
                            .changeEvent = kCimUnitChanged,
                            .unitErrorEvent = kCimUnitFailed,
+                           .takenEvent = kCimNotesTaken,
+                           .mediaEvent = kCimMediaDetected,
+                           .slot = &DEVICESTATUS::input,
                            .retractAreas = &DEVICECAPS::cimRetractAreas,
                            .rejectArea = kToRejectUnit,
-                           .refusedArea = xfs::kCimNotRetractArea};
+                           .cassetteArea = kToCassette,
+                           .refusedArea = xfs::kCimNotRetractArea,
+                           .resetCommand = xfs::kCimReset,
+                           .resetMode = 0,
+                           .defaultResetMode = kResetCashInDefault};

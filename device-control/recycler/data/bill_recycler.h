@@ -34,7 +34,7 @@ enum DeviceState : std::uint16_t {
   kDeviceError = 4,
   kDeviceBusy = 6,  // only the front says so, while a command runs
 };
-enum SafeDoorState : std::uint16_t { kSafeDoorNotSupported = 1 };
+enum SafeDoorState : std::uint16_t { kSafeDoorNotSupported = 1, kSafeDoorIsOpen = 2, kSafeDoorIsClosed = 3 };
 // Whether the acceptor or the dispenser can work: with all its cash units, with some of them, or not at all.
 enum ServiceState : std::uint16_t { kServiceOk = 0, kServiceLimited = 1, kServiceStopped = 2, kServiceUnknown = 3 };
 enum StackerState : std::uint16_t { kStackerEmpty = 0, kStackerNotEmpty = 1, kStackerFull = 2, kStackerUnknown = 4 };
@@ -76,6 +76,7 @@ constexpr bool holdsNotes(const DEVICESTATUS::Position& slot) { return slot.stat
 constexpr bool holdsNotes(StackerState stacker) { return stacker == kStackerNotEmpty || stacker == kStackerFull; }
 constexpr bool isEmpty(const DEVICESTATUS::Position& slot) { return slot.status == kSlotEmpty; }
 constexpr bool isEmpty(StackerState stacker) { return stacker == kStackerEmpty; }
+constexpr bool isFree(const DEVICESTATUS::Position& slot) { return isEmpty(slot) && !slot.hand; }
 constexpr bool canWork(ServiceState service) { return service == kServiceOk || service == kServiceLimited; }
 
 // Of a device that doesn't answer.
@@ -94,7 +95,7 @@ constexpr DEVICESTATUS unknownStatus(DeviceState device) {
 }
 
 // What a shutter is moved for. The low byte addresses the cash-in side, the high byte the outer shutter.
-constexpr std::uint16_t kPlainMove = 0, kForInsertion = 1, kCashInSide = 4, kHandBack = 512;
+constexpr std::uint16_t kPlainMove = 0, kForInsertion = 1, kCashInSide = 4, kForSignatureNote = 128, kHandBack = 512;
 constexpr int kReadyFailed = -100;  // result of an open: the device couldn't get ready to take notes
 
 // Bits of the status flags. While one is set the device counts as broken.
@@ -198,6 +199,7 @@ class IBillRecycler {
   virtual bool UpdateCashUnitChangeMask(Service service, const LogicalUnits& units) = 0;
 
   // Moves notes to the stacker. `continuation`: the next part of a payout whose presented cash adds up.
+  // Such a part stays in it only if it is whole, and only if Present gives it.
   virtual int Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered) = 0;
   virtual int Count() = 0;
   virtual int Present() = 0;

@@ -238,7 +238,7 @@ enum CashInState {
 };
 
 // Bits of deviceType.
-constexpr std::uint32_t kAlwaysRejectsToCashIn = 0x4, kRejectsToCashInWhenFull = 0x8;
+constexpr std::uint32_t kHasCashInLimit = 0x2, kAlwaysRejectsToCashIn = 0x4, kRejectsToCashInWhenFull = 0x8;
 
 struct OPERATIONINFO {
   U32 size;

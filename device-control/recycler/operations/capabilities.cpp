@@ -15,7 +15,7 @@ DEVICECAPS capabilitiesBy(const CQelVornProperty& options, std::uint32_t deviceT
       9 | (retractToSlot || options.IsRetractToCSMMode2() ? 4 : 0) | (version >= 16 ? 32 : 0);
   capabilities.cdmRetractAreas = 9 | (retractToSlot ? 4 : 0) | (version >= 16 ? 32 : 0);
   capabilities.itemInfoTypes = options.GetP6Control() != 0 || options.GetNonXFSP6Capability() == 0;
-  capabilities.cashInLimit = deviceType & 2 ? 1 : 0;
+  capabilities.cashInLimit = deviceType & kHasCashInLimit ? 1 : 0;
   return capabilities;
 }
 

@@ -146,7 +146,7 @@ void UnitBuilder::buildCassette(PCUINFO& unit, std::size_t place, const SystemRe
       takeDefaults(unit);
       notes.ids = noteIdsOf(types_, unit.ulValues, notes.currency);
     } else {
-      notes.ids = notesBySwitches(unit.CstType, notes.currency);
+      notes.ids = notesBySwitches(types_, unit.CstType, notes.currency);
       unit.fwType = typeBySwitch(block.dip & 0x10, commonValue(types_, notes.ids), notes.currency);
     }
   }
@@ -181,7 +181,7 @@ void UnitBuilder::setUpMissing(PCUINFO& unit, std::size_t place, NoteSet& notes)
     if (option->type == kTakesCashIn && option->value == 0) notes.nation = kAllNations;
     notes.ids = noteIdsOf(types_, option->value, option->currency);
   } else if (!extended_) {
-    notes.ids = notesBySwitches(unit.CstType, notes.currency);
+    notes.ids = notesBySwitches(types_, unit.CstType, notes.currency);
     unit.fwType = typeBySwitch(type.starts_with('1'), commonValue(types_, notes.ids), notes.currency);
   } else {
     if (!keepsSetting || unit.fwType == kNotFitted) takeDefaults(unit);
@@ -237,7 +237,7 @@ UnitBuilder::NoteSet UnitBuilder::nationOf(const CassetteBlock& block, std::size
 }
 
 // "1/0/3,1/0/4": nation, series and index of each note type, stored under currency and note-set digits.
-std::vector<int> UnitBuilder::notesBySwitches(const Text<6>& type, const Currency& currency) const {
+std::vector<int> notesBySwitches(const NoteTypes& types, const Text<6>& type, const Currency& currency) {
   const auto key = std::string(keys::kCassette) + "\\DIPSWITCH\\" + std::string(currency.view());
   std::string text;
   Qel_GetRegStringValueEx(key, type.view().substr(std::min<std::size_t>(1, type.view().size())), text);
@@ -246,7 +246,7 @@ std::vector<int> UnitBuilder::notesBySwitches(const Text<6>& type, const Currenc
     const auto numbers = split(triple, "/");
     if (numbers.size() != 3) continue;
     const auto byte = [&](int place) { return static_cast<Byte>(leadingNumber(numbers[place])); };
-    const int id = noteIdOf(types_, NoteCode({byte(0), byte(1), byte(2)}));
+    const int id = noteIdOf(types, NoteCode({byte(0), byte(1), byte(2)}));
     if (id != 0 && std::find(ids.begin(), ids.end(), id) == ids.end()) ids.push_back(id);
   }
   return ids;
@@ -323,8 +323,8 @@ void UnitBuilder::refreshCassette(PCUINFO& unit, std::size_t place, const Casset
     if (unit.bNotConfiged) unit.ulValues = 0;
   } else {
     if (anotherTry || !options_.GetCuMANIPIfPCUMiss()) unit.bNotConfiged = 0;
-    notes.ids =
-        extended_ ? noteIdsOf(types_, unit.ulValues, notes.currency) : notesBySwitches(unit.CstType, notes.currency);
+    notes.ids = extended_ ? noteIdsOf(types_, unit.ulValues, notes.currency)
+                          : notesBySwitches(types_, unit.CstType, notes.currency);
     takeNoteSet(unit, notes);
     if (notes.ids.empty() && unit.bNotConfiged && !options_.GetCuMANIPIfPCUMiss()) unit.bINOP = 1;
   }

@@ -15,6 +15,9 @@ struct CassetteOption {
 };
 using CassetteOptions = std::array<std::optional<CassetteOption>, kCassettes>;
 
+// The note IDs that the settings give to a cassette of this type: five digits, the last four name its note set.
+std::vector<int> notesBySwitches(const NoteTypes& types, const Text<6>& type, const Currency& currency);
+
 class UnitBuilder {
  public:
   // `currencies`: how many are configured; with a single one, cassettes of another nation are taken for it.
@@ -47,7 +50,6 @@ class UnitBuilder {
   void takeAllNotes(PCUINFO& unit, int nation) const;
   void markLevel2Position(PCUINFO& unit, std::size_t place) const;
   NoteSet nationOf(const CassetteBlock& block, std::size_t place) const;
-  std::vector<int> notesBySwitches(const Text<6>& type, const Currency& currency) const;
   PhysicalType typeBySwitch(bool recycling, std::int64_t value, const Currency& currency) const;
 
   const CQelVornProperty& options_;

@@ -1,0 +1,60 @@
+// What the handlers of commands and their helpers work with, and the steps that several of them share.
+#pragma once
+
+#include <string_view>
+
+#include "device-control/front/host/service_host.h"
+#include "device-control/front/mix/mix.h"
+#include "device-control/front/monitor/customer_position.h"
+#include "device-control/support/vorn_trace.h"
+
+// It belongs to the command lock.
+struct CommandState {
+  bool exchange = false;  // an operator has begun one
+  int failedResets = 0;   // in a row
+
+  // Of the command that runs.
+  bool unitErrorTold = false;        // it has told which cash unit failed
+  bool resetsIntoCassettes = false;  // what the cassettes gain by it counts as retracted
+};
+
+struct FrontParts {
+  ServiceHost& programs;
+  Host& host;
+  CQelVornProperty& options;
+  IBillRecycler& recycler;
+  const CSimpleMix& mix;
+  EventQueue& events;
+  DeviceView& view;
+  CustomerPosition& position;
+  const FrontWaits& waits;
+  CommandState& state;
+};
+
+// Gives `result`, with a line in the trace.
+int refuse(std::string_view tag, int result, std::string_view why);
+
+template <class Input>
+bool isReadable(const JsonIn& in, Input& input) {
+  const auto wrong = readJson(in, input);
+  if (!wrong.empty()) TraceError("CQelVornDev::Execute", "Invalid input: %s", wrong);
+  return wrong.empty();
+}
+
+// What every handler asks first: 0, or that an exchange is active or the position isn't there.
+int refusal(const FrontParts& parts, const Side& side, int position = 0);
+// The same for a command of the cash-in service that can't run within a pay-in either. It refreshes the view.
+int refusalOutsideCashIn(const FrontParts& parts, std::string_view tag);
+
+// Of the command that runs: -4 when it was cancelled, -48 when its time is up, else 0.
+int endingOf(const ServiceHost& programs);
+// Before each further try of a command: the recycler counts a unit's failures once for each command.
+void countAsNewCommand(CQelVornProperty& options);
+
+// Information that commands answer or tell, too.
+ServiceReply cashUnitInfo(const FrontParts& parts, const Side& side);
+ServiceReply p6Info(const FrontParts& parts);
+
+// Events about the notes of the last operation, by their levels.
+void tellItemInfo(const FrontParts& parts);
+void tellNotesTakenBack(const FrontParts& parts);
