@@ -8,6 +8,8 @@
 #include "device-control/front/testing/terminal.h"
 #include "device-control/recycler/testing/marsk_settings.h"
 #include "device-control/recycler/testing/simulated_bus.h"
+#include "device-control/support/keys.h"
+#include "device-control/support/qel_registry.h"
 #include "platform/testing/replacements.h"
 #include "platform/testing/test_root.h"
 
@@ -92,6 +94,19 @@ TEST_F(QelVorn, GivesTheMoney) {
   EXPECT_EQ(terminal.close(), 0);
   EXPECT_EQ(service->end(SIGTERM), 0);
   EXPECT_TRUE(std::filesystem::is_empty(root / "run"));
+}
+
+TEST_F(QelVorn, ShowsTheSerialNumbersOfTheRecyclerAndOfItsNotes) {
+  Qel_SetRegIntValue(keys::kBcConfig, "dwSerialNumber", 0x07);
+  start();
+  const Json status = terminal.ask(301)["lpszExtra"];
+  EXPECT_EQ(status["SerialNo"], "SIMMARSK01");
+  EXPECT_EQ(status["RBUSerialNo"], "SIMRBU0001");
+  bus.tell("serials XY1 -");
+  ASSERT_EQ(terminal.result(302, payout(150)), 0);
+  const Json notes = terminal.ask(1301)["lpszExtra"];
+  EXPECT_EQ(notes["SerialNumberLists"], "001,XY1,00,00\r\n001,XY1,00,00\r\n002,,00,00\r\n002,,00,00\r\n");
+  EXPECT_EQ(notes["NoteIDs"], "001,002");
 }
 
 TEST_F(QelVorn, FollowsTheDevice) {

@@ -14,10 +14,12 @@
 #include "secure-channel/testing/known_session.h"
 
 struct Stage {
-  Stage() {
+  // `configure` changes settings before the service starts.
+  explicit Stage(void (*configure)() = [] {}) {
     known::writeKeys(root.path());
     writeNoteSets();
     Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 1);  // the device comes filled
+    configure();
     expect(bus.tell("heal") == "done",
            "a simulated recycler is on the bus, with its bill checker and an outer shutter");
     service.emplace(Program::folder() / "QelVorn", std::vector<std::string>{"SERVICE:Vorn"});

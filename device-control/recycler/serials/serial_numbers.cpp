@@ -87,13 +87,13 @@ std::future<SerialNumbers::Numbers> SerialNumbers::askForNumbers(const PassedNot
 SerialNumbers::Numbers SerialNumbers::readNumbers(const PassedNotes& passed) {
   constexpr std::size_t kListAt = 12;
   const auto answer = runner_.run(commands::kSerialNumbers, {});
-  if (answer.code != 0) {
+  if (answer.code != 0 || answer.from(kListAt).size() < sizeof(U16)) {
     publishList(host_, {}, passed);  // else the list of the command before would pass for this one's
     return {};
   }
   TraceDump(kTag, "# NoteSerialNumber:", answer.from(kListAt));
   const auto list = serialListOf(answer.from(kListAt));
-  if (list.empty()) return {};
+  if (numberAt(answer.from(kListAt), 0, sizeof(U16)) == 0) return {};  // no note has passed
   publishList(host_, list, passed);
   writeListFiles(host_.options, list, passed);
   Numbers numbers;
