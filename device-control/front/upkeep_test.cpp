@@ -276,7 +276,7 @@ TEST_P(Upkeep, Replenish) {
 TEST_P(Upkeep, Signature) {
   if (GetParam() != World::kWithoutDevice) GTEST_SKIP() << "the Marsk's signatures have no data";
   const SignatureStandIn library;
-  Bank bank(GetParam(), {common("dwP6Control", 1)});
+  Bank bank(GetParam(), {common("dwP6Control", 1)}, {.billChecker = true});
   EXPECT_EQ(bank.ask(1302)["bCompareSignatures"], true);
   const auto id = bank.begin(1316);
   EXPECT_TRUE(eventually([&] { return bank.world->putIn({{2, 1}}); }));
@@ -291,6 +291,53 @@ TEST_P(Upkeep, Signature) {
   EXPECT_EQ(bank.result(1319, comparisonOf({"01", "02", signature, "04"}, {"05", signature})), 0);
   EXPECT_EQ(bank.out, Json::array({{{"usIndex", 1}, {"usConfidenceLevel", 95}}}));
   EXPECT_EQ(bank.result(1319, comparisonOf({"01", "02", signature}, {signature})), -52);
+}
+
+TEST_P(Upkeep, ASignatureIsOfOneStraightNote) {
+  Bank bank(GetParam());
+  auto id = bank.begin(1316);
+  EXPECT_TRUE(eventually([&] { return bank.world->putIn({{1, 2}}); }));
+  EXPECT_TRUE(bank.hears("1310"));
+  bank.take();
+  EXPECT_EQ(bank.end(id), -1307);
+  bank.told();
+
+  bank.world->skew();
+  id = bank.begin(1316);
+  EXPECT_TRUE(eventually([&] { return bank.world->putIn({{1, 1}}); }));
+  EXPECT_EQ(bank.end(id), 0);
+  EXPECT_EQ(bank.out, Json());
+  bank.take();
+  EXPECT_TRUE(bank.hears("1307"));
+  EXPECT_EQ(bank.told(), (Words{"1311", "1309 4", "1307"}));
+  EXPECT_EQ(bank.result(1316, nullptr, 50), -48);
+  EXPECT_FALSE(bank.world->places().shutterOpen);
+}
+
+// Only a Marsk writes rows.
+TEST(Rows, TellTheNotesOfATransaction) {
+  Bank bank(World::kMarskBehindShutter,
+            {common("dwUseSnMdb", 1),
+             common("dwNoteSerialImage", 0x36),
+             {keys::kBcConfig, "dwSerialNumber", 0x07},
+             common("dwTraceLevel", 3)},
+            {.billChecker = true});
+  const auto file = installationRoot() / "Oscavel/Exe/VornCashInfoDetails.mdb",
+             sql = Program::folder() / "cash_info.sql";
+  ASSERT_EQ(std::system(formatted("sqlite3 '%s' < '%s' > /dev/null", file.string(), sql.string()).c_str()), 0);
+  bank.restart();
+  EXPECT_EQ(bank.result(351, {{"JournalNo", "J1"}, {"AccountNo", "O'Brien"}}), 0);
+  bank.payAndTake(bank.payout(380));
+  const Json rows = bank.ask(351, {{"AccountNo", "O'Brien"}});
+  ASSERT_EQ(rows.size(), 6u);
+  EXPECT_EQ(rows[2]["JournalNo"], "J1");
+  EXPECT_EQ(bank.ask(352, {{"acSerialNo", rows[2]["SerialNo"]}}), Json::array({rows[2]}));
+  const auto isTraced = [](const char* text) {
+    return std::system(
+               formatted("grep -rqF '%s' '%s'", text, (installationRoot() / "Oscavel/Trace").string()).c_str()) == 0;
+  };
+  EXPECT_TRUE(isTraced("AccountNo len [7]"));
+  EXPECT_FALSE(isTraced("Brien"));
 }
 
 TEST_P(Upkeep, NoteTypes) {

@@ -113,13 +113,21 @@ class MarskInProcess : public MarskWorld {
   std::optional<HostedService> service_;
 };
 
+std::vector<std::string> devicesFor(int codes, bool outerShutter, const Fittings& fittings) {
+  std::vector devices{marskWith(codes)};
+  if (outerShutter) devices.push_back("Shutter");
+  if (fittings.billChecker) devices.push_back("Ferow");
+  return devices;
+}
+
 class MarskOnBus : public MarskWorld {
  public:
   MarskOnBus(const std::vector<Setting>& settings, int codes, bool outerShutter, const Fittings& fittings)
-      : bus_(outerShutter ? std::vector<std::string>{marskWith(codes), "Shutter"} : std::vector{marskWith(codes)}) {
+      : bus_(devicesFor(codes, outerShutter, fittings)) {
     writeMarskSettings(codes);
     known::writeKeys(root_.path());
     HostedRecycler::set({keys::kSysConfig, "dwOutterShutter", outerShutter});
+    HostedRecycler::set({keys::kSysConfig, "dwBillChecker", fittings.billChecker});
     for (const auto& setting : settings) HostedRecycler::set(setting);
     EXPECT_EQ(bus_.tell("heal"), "done");
     fit(fittings);

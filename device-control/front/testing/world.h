@@ -13,6 +13,7 @@
 struct Fittings {
   std::optional<int> cashInNotes{};  // cassette E is for all notes, and holds so many of one kind
   bool cashInLimit = false;
+  bool billChecker = false;  // of a Marsk on the bus
 };
 
 class World {
