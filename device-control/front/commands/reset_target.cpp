@@ -43,6 +43,7 @@ class Choice {
                        .keepsShutterClosed = cashIn && input.usNumber == kClosedSlot,
                        .countsAsRetracted = cashIn && input.usNumber == kAllCassettes};
     if (target.keepsShutterClosed) target.unit = 0;
+    if (target.countsAsRetracted) TraceNormal(tag(), "WFS_CIM_RA_BILLCASSETTES");
     if (target.unit != 0) target.request.area = areaOf(target.unit, wanted.usRetractArea);
     if (!tests_ && wanted.usRetractArea == kToEscrow &&
         (options_.throughEscrow || (options_.intoEscrow && cashIn && target.unit != 0))) {
@@ -95,7 +96,9 @@ class Choice {
     if (target.unit == 0) return target.keepsShutterClosed ? "output position(Do not Shutter Open)" : "output position";
     switch (target.request.area) {
       case kToEscrow: return options_.throughEscrow ? "TE -> Output" : "TE";
-      case kToRejectUnit: return "reject area";
+      case kToRejectUnit:
+        if (is(retractUnit_, target.unit)) return "reject area";
+        return side_.service == Service::Cdm ? "reject number" : "cim reject number";
       case kToCassette: return "bill cassette";
       default: return side_.service == Service::Cdm ? "cdm retract number" : "cim retract number";
     }
