@@ -59,6 +59,8 @@ CQelFsnWrapper::CQelFsnWrapper(const CQelVornProperty& options)
                library_.why());
 }
 
+CQelFsnWrapper::~CQelFsnWrapper() { TraceInformation("CQelFsnWrapper::~CQelFsnWrapper", "call CQelFsnWrapper"); }
+
 template <class Call>
 int CQelFsnWrapper::forward(std::string_view tag, Call call) const try {
   return bound_ ? call() : xfs::kInternalError;

@@ -23,6 +23,7 @@ FsnTarget fsnTargetOf(const FsnNaming& naming, const LocalTime& time);
 class CQelFsnWrapper {
  public:
   explicit CQelFsnWrapper(const CQelVornProperty& options);
+  ~CQelFsnWrapper();
 
   // Field data that are missing count as zeros. After a failure the text is empty, the glyph blank.
   int GetDotMatrix(std::span<const Byte> fieldData, std::string& text) const;

@@ -10,8 +10,6 @@
 #include "platform/testing/traces.h"
 
 using testing::ContainsRegex;
-using testing::HasSubstr;
-using testing::Not;
 
 namespace {
 
@@ -117,9 +115,9 @@ TEST_F(SerialsOnce, ListsAreEncipheredAndNeverPlainInstead) {
   writeListFiles(CQelVornProperty(), list, passed);
   EXPECT_EQ(hexText(bytesOf(contentOf("2024/03/27/TransactionInfo_27.txt"))),
             "782d1b65c5c0804b4d0446d00cdc6a4e5eef3091d5450ab329ff75ecd25ed04c701848157460ac9b");
-  const auto stored = contentOf("2024/03/27/IN/Ferow_SERIALNUMBERLIST_140509.list");
-  EXPECT_EQ(stored.size(), 32u);
-  EXPECT_THAT(stored, Not(HasSubstr("007")));
+  // "007,,1A,00" twice and the sum, as openssl enciphers them.
+  EXPECT_EQ(hexText(bytesOf(contentOf("2024/03/27/IN/Ferow_SERIALNUMBERLIST_140509.list"))),
+            "c9c9989b8392eca4f71da50a3a1ab51b5fd775ec79ef2e54e2dd732a56d584e2");
 
   // No key can be drawn while the settings can't be changed.
   Qel_SetRegStringValue(keys::kSysConfig, "KeyManagement", "");

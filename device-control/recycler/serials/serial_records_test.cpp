@@ -42,6 +42,7 @@ TEST_P(Records, FirstFormat) {
 }
 
 TEST_P(Records, SecondFormat) {
+  Qel_SetRegIntValue(keys::kSerialNumber, "dwSaveFsnFile", 1);  // there is no library for it
   EXPECT_EQ(countThree(2),
             "[ID_001]\nusLevel=0\nusNoteValue=100\nusCurrency=USD\nusVersion=1999\nusQuality=80\nSNR-Number=G1\n"
             "SNR-BitmapFile=\nFull-BitmapFile=\nDot-Matrix=\nusErrCode=120000\n"
