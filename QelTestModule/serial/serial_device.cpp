@@ -104,7 +104,7 @@ int CQelSerialDevice::DeviceClose() {
 int CQelSerialDevice::SetWriteData(const QelSERIAL_DLL_DATA& command) {
   const std::lock_guard lock(queueMutex_);
   if (command.data.empty() || (command.command == kStatusCommand && inFlight_)) return 1;
-  waiting_.push_back(command);
+  waiting_.push_back({command});
   wake();
   return 1;
 }
@@ -112,7 +112,7 @@ int CQelSerialDevice::SetWriteData(const QelSERIAL_DLL_DATA& command) {
 int CQelSerialDevice::SerialCryptoSession() {
   if (CTmDataModel::GetInstance()->usbSettings.GetEncription(GetDeviceName()) == 0) return 0;
   const std::lock_guard lock(queueMutex_);
-  waiting_.push_back(Handshake());
+  waiting_.push_back({{}, true});
   wake();
   return 0;
 }
@@ -127,10 +127,10 @@ int CQelSerialDevice::SetSessionStatus() {
 void CQelSerialDevice::idle() {
   auto next = takeNext();
   if (!next) return;
-  if (auto* command = std::get_if<QelSERIAL_DLL_DATA>(&*next))
-    WriteData(std::move(command->data), command->command, command->header);
-  else
+  if (next->isHandshake)
     SetCryptoC1Data();
+  else
+    WriteData(std::move(next->data), next->command, next->header);
 }
 
 std::optional<CQelSerialDevice::Waiting> CQelSerialDevice::takeNext() {

@@ -9,7 +9,6 @@
 #include <mutex>
 #include <optional>
 #include <string>
-#include <variant>
 
 #include "QelTestModule/serial/link_exchange.h"
 #include "QelTestModule/serial/serial_crypto.h"
@@ -59,8 +58,9 @@ class CQelSerialDevice final : public LinkExchange {
   CQelSerialDataManager results;
 
  private:
-  struct Handshake {};
-  using Waiting = std::variant<QelSERIAL_DLL_DATA, Handshake>;
+  struct Waiting : QelSERIAL_DLL_DATA {
+    bool isHandshake = false;
+  };
 
   std::optional<Waiting> takeNext();
   void announce();
