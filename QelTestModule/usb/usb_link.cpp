@@ -121,6 +121,7 @@ std::optional<std::vector<Byte>> UsbLink::request(Byte controlClass, std::size_t
 bool UsbLink::write(std::span<const Byte> frame) {
   const auto written = port_->write(frame, kWriteLimit);
   awaited_ = written.count > 0;
+  if (awaited_) overtakes_ = std::exchange(unanswered_, true);
   if (written.count == frame.size() && written.end == Transfer::End::Full) return true;
   fail(formatted("the device took %d of %d bytes", written.count, frame.size()), written.end == Transfer::End::Gone);
   return false;
@@ -129,11 +130,23 @@ bool UsbLink::write(std::span<const Byte> frame) {
 std::optional<std::vector<Byte>> UsbLink::read(Byte code) {
   while (auto answer = readTransfer(kAnswerLimit)) {
     if (code != kAnyCode && isOfAnother(*answer, code)) continue;
-    awaited_ = false;
+    if (overtakes_ && !rules_.numbersAnswers && !takeLastAnswer(*answer, code)) break;
+    unanswered_ = overtakes_ = false;
+    awaited_ = !rules_.numbersAnswers && !rules_.namesCode;  // it may have been one for an earlier program
     if (answer->size() >= rules_.toldLength(*answer)) return answer;
     return fail(formatted("the answer ended after %d of %d bytes", answer->size(), rules_.toldLength(*answer)));
   }
   return std::nullopt;
+}
+
+// A command that was given up may still be answered, behind the next one. Without numbers only the order tells the
+// answers apart; else each later command would be judged by the answer to the one before it.
+bool UsbLink::takeLastAnswer(std::vector<Byte>& answer, Byte code) {
+  while (auto next = readTransfer(kAnswerLimit, kOldAnswerLimit)) {
+    if (next->empty()) return true;
+    if (code == kAnyCode || !isOfAnother(*next, code)) answer = std::move(*next);
+  }
+  return lost_;  // a unit restarts as soon as it has answered a download
 }
 
 // The answer to a command that was given up, or to one of an earlier program.
@@ -147,12 +160,13 @@ bool UsbLink::isOfAnother(std::span<const Byte> answer, Byte code) const {
 // To the end of the device's own transfer. Where no short packet marks it, behind whole packets or where the room ends,
 // it is there when nothing more comes, unless the answer has told of more: then the device only pauses.
 // An answer that has outgrown its length tells nothing of its end, so it gets a second to go on.
-std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit) {
+// Empty when none has begun within `toBegin`.
+std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit, std::optional<milliseconds> toBegin) {
   std::vector<Byte> answer;
   std::size_t count = 0;
   bool full = false;
   int emptyReads = 0;
-  for (const auto end = Clock::now() + limit; !stopped();) {
+  for (const auto begin = Clock::now(); !stopped();) {
     const std::size_t told = rules_.toldLength(std::span(answer).first(count));
     const bool mayPause = rules_.outgrowsLength && count > told && emptyReads < kLongestPause / kSlice;
     const bool mayEnd = (full || rules_.lengthPlace > 0) && count >= told && !mayPause;
@@ -167,7 +181,8 @@ std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit) {
     }
     emptyReads = got.count == 0 ? emptyReads + 1 : 0;
     full = got.end == Transfer::End::Full;
-    if (Clock::now() > end) return fail("no answer came");
+    if (count == 0 && toBegin && Clock::now() > begin + *toBegin) return std::vector<Byte>();
+    if (Clock::now() > begin + limit) return fail("no answer came");
   }
   return fail("the command was given up");
 }

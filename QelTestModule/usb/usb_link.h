@@ -53,7 +53,9 @@ class UsbLink {
 
  private:
   std::optional<std::vector<Byte>> request(Byte controlClass, std::size_t bulkLength, Byte mode);
-  std::optional<std::vector<Byte>> readTransfer(std::chrono::milliseconds limit);
+  std::optional<std::vector<Byte>> readTransfer(std::chrono::milliseconds limit,
+                                                std::optional<std::chrono::milliseconds> toBegin = {});
+  bool takeLastAnswer(std::vector<Byte>& answer, Byte code);
   bool isOfAnother(std::span<const Byte> answer, Byte code) const;
   bool dropOldAnswers();
   void readSettings();
@@ -80,5 +82,7 @@ class UsbLink {
   } settings_;
 
   Byte sequenceId_ = 0;
-  bool awaited_ = false;  // an answer that was not read yet
+  bool awaited_ = false;     // an answer that was not read yet
+  bool unanswered_ = false;  // the last command that this link wrote
+  bool overtakes_ = false;   // it went out while the one before it was unanswered
 };

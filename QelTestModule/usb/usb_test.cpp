@@ -122,6 +122,22 @@ TEST_F(Transport, AGorvixDoesNotNumberItsAnswers) {
   EXPECT_EQ(reply.bulkData.size(), 70'024u);
 }
 
+TEST_F(Transport, ALateAnswerWithoutANumberIsNotTakenForThatOfALaterCommand) {
+  UsbEndpoint gorvix(machine, kLongCheckerFraming);
+  const Plug plug(gorvix, root / "usb", {"Gorvix"});
+  attach("Gorvix");
+  until(kUsbOpened);
+  gorvix.fault({.kind = FaultKind::Slow, .argument = 500});
+  ASSERT_EQ(write({1}), 0);
+  until(kUsbSent);
+  while (gorvix.runs('V') == 0) std::this_thread::yield();
+  for (const Byte mark : {Byte{2}, Byte{3}}) {
+    ASSERT_EQ(write({mark}), 0);
+    until(kUsbEnded);
+    EXPECT_EQ(numberAt(reply.bulkData, 20, 1), mark);
+  }
+}
+
 TEST_F(Transport, ADroskSendsMoreThanItsLengthCanTell) {
   machine.on('V', [](auto, auto) -> MachineAnswer { return {.data = std::vector<Byte>(20'000'000)}; });
   const Plug plug(device, root / "usb", {"Drosk"});
