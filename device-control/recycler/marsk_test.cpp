@@ -120,6 +120,18 @@ TEST_P(Marsk, AFailedOpenIsJudgedByWhereTheNotesAre) {
   bench.unplug(false);
 }
 
+// What the record says between the two is what a kill leaves behind.
+TEST_P(Marsk, ALaterBundleCountsAsPresentedOnlyWhenTheShutterOpens) {
+  startReady();
+  EXPECT_EQ(recycler->Dispense({2}, false, delivered) + recycler->Present(), 0);
+  bench.machine.takeNotes();
+  EXPECT_EQ(recycler->CloseShutter(0, false, false), 0);
+  EXPECT_EQ(recycler->Dispense({1}, true, delivered), 0);
+  EXPECT_EQ(record()->presented.amount, 200);
+  EXPECT_EQ(recycler->Present(), 0);
+  EXPECT_EQ(record()->presented.amount, 300);
+}
+
 TEST_P(Marsk, ARejectedNoteCostsOneMore) {
   startReady();
   bench.machine.rejectNext(1);

@@ -86,8 +86,7 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
   const auto reply = answer.reply();
   const auto words = runner_.lastWords();
   outcome.fromCassettes = deliveredBy(order, answer);
-  outcome.isBooked = answer.code == 0;
-  book(reply, !outcome.isBooked, outcome);
+  book(reply, answer.code != 0, order.continuation, outcome);
   const auto pass = readNotes(reply, kTag);
   files_.addRejects(pass.seen(), reply.rejectStatistics());
   report(order, reply, outcome.fromCassettes);
@@ -165,15 +164,16 @@ void DispenseCommands::bookBundle(const Delivered& bundle, bool presented) {
   record.commit();
 }
 
-void DispenseCommands::book(const OperationReply& reply, bool error, DispenseOutcome& outcome) {
+void DispenseCommands::book(const OperationReply& reply, bool error, bool laterBundle, DispenseOutcome& outcome) {
   units_.book(reply, {}, [&](OPERATIONINFO& record) {
-    addPresented(record, outcome.fromCassettes, error, outcome.delivered);
+    addPresented(record, outcome.fromCassettes, !error && !laterBundle, outcome.delivered);
     if (error && host_.options.IsCUInopIfDispensedMaxRJ()) takeOutOfService(record, reply, outcome.fromCassettes);
   });
 }
 
-// After an error the notes don't count as presented cash: they go to the reject unit.
-void DispenseCommands::addPresented(OPERATIONINFO& record, const InfoFiles::Counts& notes, bool error,
+// After an error the notes don't count as presented cash: they go to the reject unit. Nor does a later bundle yet: the
+// present state says "presented" already, and after a kill it would be told as paid while it lies behind the shutter.
+void DispenseCommands::addPresented(OPERATIONINFO& record, const InfoFiles::Counts& notes, bool counts,
                                     Delivered& delivered) const {
   const auto& units = record.cdmUnits.units;
   for (std::size_t i = 0; i < units.size(); ++i) {
@@ -185,7 +185,7 @@ void DispenseCommands::addPresented(OPERATIONINFO& record, const InfoFiles::Coun
       addCurrency(delivered.currency, units[i]);
       delivered.amount += amount;
       delivered.counts[i] += notes[*place];
-      if (error) continue;
+      if (!counts) continue;
       addCurrency(record.presented.currency, units[i]);
       record.presented.amount += amount;
       record.presented.counts[i] += notes[*place];

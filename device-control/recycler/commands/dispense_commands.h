@@ -19,7 +19,6 @@ struct DispenseOutcome {
   int code = 0;
   Delivered delivered;
   InfoFiles::Counts fromCassettes{};  // delivered notes
-  bool isBooked = false;              // they count as presented cash
   bool leftByError = false;           // notes wait in the device for a reject
   bool isShort = false;               // all went well, but too few notes lie in the stacker
 };
@@ -46,8 +45,8 @@ class DispenseCommands {
 
  private:
   Answer send(const DispenseOrder& order);
-  void book(const OperationReply& reply, bool error, DispenseOutcome& outcome);
-  void addPresented(OPERATIONINFO& record, const InfoFiles::Counts& notes, bool error, Delivered& delivered) const;
+  void book(const OperationReply& reply, bool error, bool laterBundle, DispenseOutcome& outcome);
+  void addPresented(OPERATIONINFO& record, const InfoFiles::Counts& notes, bool counts, Delivered& delivered) const;
   void takeOutOfService(OPERATIONINFO& record, const OperationReply& reply, const InfoFiles::Counts& delivered) const;
   void report(const DispenseOrder& order, const OperationReply& reply, const InfoFiles::Counts& delivered) const;
   void rotate(const DispenseOrder& order, const OperationReply& reply);

@@ -60,10 +60,7 @@ int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivere
   if (const int checked =
           TraceFailure(kTag, "Failed to CheckCashUnitInop with error=%d", checks_.CheckCashUnitInop(true)))
     result = checked;
-  if (result != 0) {
-    state_.lastFailures |= OperationState::kDispenseFailed;
-    bookLaterBundle(false);
-  }
+  if (result != 0) state_.lastFailures |= OperationState::kDispenseFailed;
   return result;
 }
 
@@ -73,8 +70,7 @@ int Dispenser::deliver(const DispenseOrder& order, Delivered& delivered) {
   const auto outcome = commands_.dispense(order);
   delivered = outcome.delivered;
   state_.lastDispensed = outcome.fromCassettes;
-  if (order.continuation) laterBundle_ = {delivered, outcome.isBooked};
-  if (outcome.code != 0) bookLaterBundle(false);
+  if (order.continuation) laterBundle_ = {delivered, false};
   const auto recoveryOptions = RecoveryOptions::of(options_);
   if (outcome.leftByError && options_.IsAutoRejectIfDispenseErr() && recovery_.rejectAfterFailure(recoveryOptions) == 0)
     delivered = {};
