@@ -221,6 +221,7 @@ TEST_F(Command, AHundredLossesEndAtOnce) {
   waits.appearing = milliseconds(500);
   for (int i = 0; i < 100; ++i) {
     unit.ferow.with([](auto& state) { state.databases.fill({.present = true}); });
+    unit.checker.forgetRequests();  // or the hand takes the 'J' of the round before for this one's
     std::jthread hand([&, i](const std::stop_token& stop) {
       while (unit.checker.runs('J') == 0 && pause(stop, milliseconds(1))) continue;
       std::this_thread::sleep_for(std::chrono::microseconds(100 * i));
