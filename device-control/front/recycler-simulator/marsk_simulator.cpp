@@ -500,7 +500,6 @@ int CMarskSimulator::Dispense(const NoteCounts& requested, bool continuation, De
   if (continuation) {
     laterBundle_ = delivered;
     isLaterBundleBooked_ = false;
-    bookLaterBundle(result == 0);
   } else {
     record_.presented = {};
     bookPresented(delivered, 1);
