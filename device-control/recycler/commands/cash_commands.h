@@ -28,6 +28,8 @@ class CashCommands {
   // With 0 the escrow is empty.
   int store();
   int rollBack(CountFor purpose);
+  // For a command that was to empty the escrow: its `code`, or an error when that is 0 and notes are still there.
+  int emptiedEscrow(int code, std::string_view tag) const;
 
  private:
   CountBody countRequest(Byte mode) const;
@@ -40,7 +42,6 @@ class CashCommands {
   StoreBody storeRequest();
   bool tracksRolledBackNotes() const;
   NotePass readNotes(const OperationReply& reply, std::string_view tag) const;
-  int emptiedEscrow(int code, std::string_view tag) const;
 
   Host& host_;
   const DeviceFacts& device_;

@@ -22,6 +22,10 @@ Depositor::Depositor(const Context& context, CQelDevCommWrapper& link, ControlCo
 int Depositor::CashInStart(bool useRecycleUnits) {
   state_.recovery &= ~(OperationState::kPathCleared | OperationState::kConfigured | OperationState::kUnitsMatch);
   state_.lastFailures = 0;
+  // The device may still hold what was meant for one retract only: counterfeits would pass as good notes.
+  if (!control_.hasTakenInitialInfo())
+    if (const int result = control_.setInitialInfo(control_.initialInfo()))
+      return TraceFailure("CMarsk::CashInStart", "Failed to _SetInitialInfo with return=%d", result);
   if (const int result = inhibitDeposits(useRecycleUnits)) return result;
 
   const auto record = units_.record().access();
@@ -105,11 +109,12 @@ int Depositor::releaseDeposits(int result) {
 }
 
 int Depositor::ExecuteAutoRecovery4CashIn() {
+  constexpr std::string_view kTag = "CMarsk::ExecuteAutoRecovery4CashIn";
   const auto code = link_.GetErrorCode();
-  const int result = control_.initialise(ControlCommands::InitialiseKind::Full, false);
+  const int result = commands_.emptiedEscrow(control_.initialise(ControlCommands::InitialiseKind::Full, false), kTag);
   host_.errors.report(xfs::kCimStatus, code);
   link_.SetErrorCode(code);
-  return TraceFailure("CMarsk::ExecuteAutoRecovery4CashIn", "Fail to _Initialize with return=%d", result);
+  return TraceFailure(kTag, "Fail to _Initialize with return=%d", result);
 }
 
 bool Depositor::SetCashInStatus(CashInState status, int command) {

@@ -151,6 +151,15 @@ TEST_P(PayingIn, TotalsThatDisagreeAreNotBelieved) {
   }
 }
 
+TEST_P(PayingIn, ARecoveryThatLeavesNotesInTheEscrowHasFailed) {
+  constexpr std::size_t kInitialiseReply = 268;
+  startPayIn();
+  bench.afterCommand = [](char mi, DEV_RESP& response) {
+    if (mi == 'I') response.data.at(kInitialiseReply + 2) |= ReplyWords::kInEscrow;
+  };
+  EXPECT_EQ(recycler->ExecuteAutoRecovery4CashIn(), xfs::kHardwareError);
+}
+
 TEST_P(PayingIn, OnlyTheFirstCountRecoversByItself) {
   setSystem("dwAutoRecoveryCashInbySP", 1);
   startPayIn();

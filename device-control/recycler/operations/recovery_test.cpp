@@ -192,6 +192,18 @@ TEST_P(Recovering, CounterfeitsGoAlongOnlyForOneRetract) {
   EXPECT_EQ(retract(kToRetractUnit), 0);
   EXPECT_EQ(bench.takeCommands(), "ssAWBWs9");
   EXPECT_EQ(sent, (std::vector<std::pair<int, int>>{{0, 0x400}, {1, 0x800}}));
+
+  // The second 'W' fails: no notes are taken in before the device has the setting back.
+  leaveTen(*this);
+  bench.afterCommand = [&](char mi, DEV_RESP&) {
+    if (mi == 'B') bench.failNext('W');
+  };
+  retract(kToRetractUnit);
+  bench.failNext('W');
+  EXPECT_NE(recycler->CashInStart(true), 0);
+  bench.takeCommands();
+  EXPECT_EQ(recycler->CashInStart(true), 0);
+  EXPECT_EQ(bench.takeCommands(), "W");
 }
 
 TEST_P(Recovering, NotesThatAreClearedAwayAreNotDelivered) {
