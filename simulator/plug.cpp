@@ -51,9 +51,11 @@ void Plug::cut() {
 
 void Plug::watch() {
   while (true) {
-    const int what =
-        waitForAny({ends_.descriptor(), endpoint_.moved().descriptor(), hungUp_.descriptor(), listener_.descriptor()},
-                   endpoint_.away());
+    // In this order, or a device that returns between the two looks is never plugged in again.
+    const auto away = endpoint_.away();
+    if (!listener_ && endpoint_.present()) listen();
+    const int what = waitForAny(
+        {ends_.descriptor(), endpoint_.moved().descriptor(), hungUp_.descriptor(), listener_.descriptor()}, away);
     if (what == 0) return;
     if (what == 1) {
       endpoint_.moved().reset();
@@ -66,7 +68,6 @@ void Plug::watch() {
       connections_.remove_if([](const Connection& connection) { return connection.ended.load(); });
     }
     if (what == 3) accept();
-    if (!listener_ && endpoint_.present()) listen();
   }
 }
 

@@ -261,7 +261,7 @@ bool UsbEndpoint::present() const {
 milliseconds UsbEndpoint::away() const {
   const std::lock_guard lock(mutex_);
   if (presentNow() || !returns_) return kNoLimit;
-  return std::chrono::ceil<milliseconds>(*returns_ - Clock::now());
+  return std::max(std::chrono::ceil<milliseconds>(*returns_ - Clock::now()), milliseconds(0));
 }
 
 void UsbEndpoint::fault(Fault fault) {
