@@ -6,18 +6,18 @@
 #pragma once
 
 #include "device-control/recycler/data/bill_recycler.h"
+#include "device-control/recycler/movements/cash_in.h"
+#include "device-control/recycler/movements/dispense.h"
+#include "device-control/recycler/movements/present_status.h"
+#include "device-control/recycler/movements/reset.h"
+#include "device-control/recycler/movements/take_up.h"
+#include "device-control/recycler/movements/unit_tester.h"
 #include "device-control/recycler/operations/capabilities.h"
-#include "device-control/recycler/operations/cash_in.h"
 #include "device-control/recycler/operations/connection.h"
-#include "device-control/recycler/operations/dispense.h"
 #include "device-control/recycler/operations/exchange.h"
 #include "device-control/recycler/operations/initialise.h"
 #include "device-control/recycler/operations/note_reports.h"
 #include "device-control/recycler/operations/note_type_list.h"
-#include "device-control/recycler/operations/present_status.h"
-#include "device-control/recycler/operations/reset.h"
-#include "device-control/recycler/operations/take_up.h"
-#include "device-control/recycler/operations/unit_tester.h"
 
 class CMarsk : public IBillRecycler {
  public:

@@ -4,9 +4,9 @@
 #include <stdexcept>
 #include <thread>
 
+#include "device-control/recycler/booking/cash_in_rules.h"
+#include "device-control/recycler/booking/count_setting.h"
 #include "device-control/recycler/operations/capabilities.h"
-#include "device-control/recycler/rules/cash_in_rules.h"
-#include "device-control/recycler/rules/count_setting.h"
 #include "device-control/recycler/rules/logical_units.h"
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/unit_lookup.h"

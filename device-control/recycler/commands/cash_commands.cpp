@@ -1,6 +1,6 @@
 #include "device-control/recycler/commands/cash_commands.h"
 
-#include "device-control/recycler/rules/cash_in_rules.h"
+#include "device-control/recycler/booking/cash_in_rules.h"
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"

@@ -2,10 +2,10 @@
 // code.
 #pragma once
 
+#include "device-control/recycler/booking/note_pass.h"
 #include "device-control/recycler/commands/control_commands.h"
 #include "device-control/recycler/commands/system_info.h"
 #include "device-control/recycler/record/info_files.h"
-#include "device-control/recycler/rules/note_pass.h"
 #include "device-control/recycler/serials/serial_numbers.h"
 
 // Whose notes are counted: a customer's, or one whose signature is to be read and which then goes back.

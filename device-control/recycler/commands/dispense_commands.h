@@ -1,10 +1,10 @@
 // Commands that move notes on their way out: dispense, and dispense reject. Each gives 0 or an XFS code.
 #pragma once
 
+#include "device-control/recycler/booking/note_pass.h"
 #include "device-control/recycler/data/bill_recycler.h"
 #include "device-control/recycler/link/context.h"
 #include "device-control/recycler/record/info_files.h"
-#include "device-control/recycler/rules/note_pass.h"
 #include "device-control/recycler/serials/serial_numbers.h"
 
 struct DispenseOrder {

@@ -2,9 +2,9 @@
 // code.
 #pragma once
 
+#include "device-control/recycler/booking/note_pass.h"
 #include "device-control/recycler/commands/control_commands.h"
 #include "device-control/recycler/record/info_files.h"
-#include "device-control/recycler/rules/note_pass.h"
 #include "device-control/recycler/serials/serial_numbers.h"
 
 struct SlotRetract {

@@ -1,8 +1,8 @@
 // Commands that set what the device believes its units to hold. None of them moves a note. Each gives 0 or an XFS code.
 #pragma once
 
+#include "device-control/recycler/booking/count_setting.h"
 #include "device-control/recycler/link/context.h"
-#include "device-control/recycler/rules/count_setting.h"
 
 class UnitCommands {
  public:

@@ -1,6 +1,6 @@
 #include "device-control/recycler/serials/serial_numbers.h"
 
-#include "device-control/recycler/rules/cash_in_rules.h"
+#include "device-control/recycler/booking/cash_in_rules.h"
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/serials/list_files.h"
 #include "device-control/recycler/serials/rejected_values.h"

@@ -8,11 +8,11 @@
 #include <bitset>
 #include <functional>
 
+#include "device-control/recycler/booking/count_setting.h"
+#include "device-control/recycler/booking/count_update.h"
 #include "device-control/recycler/data/device_facts.h"
 #include "device-control/recycler/record/info_files.h"
 #include "device-control/recycler/record/operation_record.h"
-#include "device-control/recycler/rules/count_setting.h"
-#include "device-control/recycler/rules/count_update.h"
 #include "device-control/recycler/units/application_locks.h"
 #include "device-control/recycler/units/inoperable_counts.h"
 #include "device-control/recycler/units/unit_builder.h"

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "device-control/config/qel_vorn_property.h"
+#include "device-control/recycler/booking/cassette_priority.h"
 #include "device-control/recycler/data/device_facts.h"
-#include "device-control/recycler/rules/cassette_priority.h"
 
 class Rotation {
  public:

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "device-control/config/qel_vorn_property.h"
+#include "device-control/recycler/booking/count_update.h"
 #include "device-control/recycler/data/device_facts.h"
-#include "device-control/recycler/rules/count_update.h"
 #include "device-control/recycler/rules/logical_units.h"
 #include "device-control/recycler/rules/unit_status.h"
 

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "device-control/recycler/commands/cash_commands.h"
-#include "device-control/recycler/operations/recovery.h"
+#include "device-control/recycler/movements/recovery.h"
 #include "device-control/recycler/operations/unit_checks.h"
 
 class Depositor {

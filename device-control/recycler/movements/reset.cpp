@@ -1,4 +1,4 @@
-#include "device-control/recycler/operations/reset.h"
+#include "device-control/recycler/movements/reset.h"
 
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/recycler/units/cassette_ids.h"

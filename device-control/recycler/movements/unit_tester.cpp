@@ -1,4 +1,4 @@
-#include "device-control/recycler/operations/unit_tester.h"
+#include "device-control/recycler/movements/unit_tester.h"
 
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/support/vorn_trace.h"

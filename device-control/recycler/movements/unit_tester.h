@@ -4,7 +4,7 @@
 #include <span>
 
 #include "device-control/recycler/commands/dispense_commands.h"
-#include "device-control/recycler/operations/recovery.h"
+#include "device-control/recycler/movements/recovery.h"
 
 class UnitTester {
  public:

@@ -1,4 +1,4 @@
-#include "device-control/recycler/operations/present_status.h"
+#include "device-control/recycler/movements/present_status.h"
 
 bool PresentStatus::set(PresentState state, bool clear) {
   const auto record = record_.access();

@@ -1,6 +1,6 @@
-#include "device-control/recycler/operations/recovery.h"
+#include "device-control/recycler/movements/recovery.h"
 
-#include "device-control/recycler/operations/retracted_deposit.h"
+#include "device-control/recycler/movements/retracted_deposit.h"
 #include "device-control/recycler/units/unit_builder.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"

@@ -2,8 +2,8 @@
 // the slot, and only then forgets the error.
 #pragma once
 
+#include "device-control/recycler/movements/recovery.h"
 #include "device-control/recycler/operations/initialise.h"
-#include "device-control/recycler/operations/recovery.h"
 #include "device-control/recycler/operations/shutters.h"
 
 class Resetter {

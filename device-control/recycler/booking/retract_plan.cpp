@@ -1,4 +1,4 @@
-#include "device-control/recycler/rules/retract_plan.h"
+#include "device-control/recycler/booking/retract_plan.h"
 
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"

@@ -1,11 +1,11 @@
 // Pays out: notes to the stacker, the stacker to the customer.
 #pragma once
 
+#include "device-control/recycler/booking/dispense_plan.h"
 #include "device-control/recycler/commands/dispense_commands.h"
-#include "device-control/recycler/operations/recovery.h"
+#include "device-control/recycler/movements/recovery.h"
 #include "device-control/recycler/operations/shutters.h"
 #include "device-control/recycler/operations/unit_checks.h"
-#include "device-control/recycler/rules/dispense_plan.h"
 
 class Dispenser {
  public:

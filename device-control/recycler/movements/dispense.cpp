@@ -1,4 +1,4 @@
-#include "device-control/recycler/operations/dispense.h"
+#include "device-control/recycler/movements/dispense.h"
 
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"

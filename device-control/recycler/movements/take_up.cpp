@@ -1,4 +1,4 @@
-#include "device-control/recycler/operations/take_up.h"
+#include "device-control/recycler/movements/take_up.h"
 
 #include "device-control/recycler/data/record_trace.h"
 #include "device-control/recycler/rules/unit_lookup.h"

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "device-control/recycler/commands/account_commands.h"
-#include "device-control/recycler/operations/recovery.h"
+#include "device-control/recycler/movements/recovery.h"
 
 class TakeUp {
  public:

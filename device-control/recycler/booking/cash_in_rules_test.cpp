@@ -1,4 +1,4 @@
-#include "device-control/recycler/rules/cash_in_rules.h"
+#include "device-control/recycler/booking/cash_in_rules.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "device-control/recycler/rules/retract_plan.h"
+#include "device-control/recycler/booking/retract_plan.h"
 
 #include <gtest/gtest.h>
 

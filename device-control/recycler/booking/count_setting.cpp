@@ -1,4 +1,4 @@
-#include "device-control/recycler/rules/count_setting.h"
+#include "device-control/recycler/booking/count_setting.h"
 
 #include <limits>
 

@@ -3,8 +3,8 @@
 
 #include <optional>
 
+#include "device-control/recycler/booking/cassette_priority.h"
 #include "device-control/recycler/data/bill_recycler.h"
-#include "device-control/recycler/rules/cassette_priority.h"
 
 struct PlanOptions {
   bool ignoresCounts = false;              // dwEnableDispense4CountZero: also from cassettes that hold too few by count

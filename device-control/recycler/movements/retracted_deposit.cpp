@@ -1,6 +1,6 @@
-#include "device-control/recycler/operations/retracted_deposit.h"
+#include "device-control/recycler/movements/retracted_deposit.h"
 
-#include "device-control/recycler/rules/cash_in_rules.h"
+#include "device-control/recycler/booking/cash_in_rules.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 

@@ -1,4 +1,4 @@
-#include "device-control/recycler/rules/dispense_plan.h"
+#include "device-control/recycler/booking/dispense_plan.h"
 
 #include "device-control/recycler/rules/unit_lookup.h"
 

@@ -1,4 +1,4 @@
-#include "device-control/recycler/rules/cassette_priority.h"
+#include "device-control/recycler/booking/cassette_priority.h"
 
 #include <ranges>
 #include <vector>

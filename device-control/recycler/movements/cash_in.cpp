@@ -1,8 +1,8 @@
-#include "device-control/recycler/operations/cash_in.h"
+#include "device-control/recycler/movements/cash_in.h"
 
 #include <utility>
 
-#include "device-control/recycler/rules/cash_in_rules.h"
+#include "device-control/recycler/booking/cash_in_rules.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"

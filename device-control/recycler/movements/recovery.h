@@ -2,9 +2,9 @@
 // taken from.
 #pragma once
 
+#include "device-control/recycler/booking/retract_plan.h"
 #include "device-control/recycler/commands/retract_commands.h"
 #include "device-control/recycler/operations/unit_checks.h"
-#include "device-control/recycler/rules/retract_plan.h"
 
 // Two options that an operation may overrule for its own recovery. It hands them down; the settings stay as they are.
 struct RecoveryOptions {

@@ -1,4 +1,4 @@
-#include "device-control/recycler/rules/note_pass.h"
+#include "device-control/recycler/booking/note_pass.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "device-control/recycler/rules/count_update.h"
+#include "device-control/recycler/booking/count_update.h"
 
 #include <gtest/gtest.h>
 
