@@ -1,13 +1,25 @@
+if(BUILD_TESTING)
+  enable_testing()
+  include(GoogleTest)
+  find_package(GTest REQUIRED)
+  pkg_check_modules(UMOCKDEV REQUIRED IMPORTED_TARGET umockdev-1.0)
+else()
+  # The folders still describe their tests, which are never built then: empty targets stand for what those link.
+  foreach(library GTest::gtest GTest::gtest_main GTest::gmock PkgConfig::UMOCKDEV)
+    add_library(${library} INTERFACE IMPORTED)
+  endforeach()
+endif()
+
 # qel_tests(NAME SOURCES a_test.cpp ... LINK target ...)
 # One program for the tests of a folder; ctest runs each test case in a process of its own. A test that needs an
 # installation root makes one; all others have none, so that nothing they trace stays behind.
-include(GoogleTest)
-
 function(qel_tests name)
   cmake_parse_arguments(TESTS "" "" "SOURCES;LINK" ${ARGN})
   add_executable(${name} ${TESTS_SOURCES})
   target_link_libraries(${name} PRIVATE ${TESTS_LINK} GTest::gmock GTest::gtest_main)
-  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120 ENVIRONMENT QEL_ROOT=/dev/null/none)
+  if(BUILD_TESTING)
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120 ENVIRONMENT QEL_ROOT=/dev/null/none)
+  endif()
 endfunction()
 
 # qel_window_tests(NAME SOURCES ... LINK ...): the same for tests of widgets. They run in a ToolApplication without a
