@@ -11,7 +11,6 @@
 #include "platform/bytes.h"
 #include "platform/text.h"
 
-// libcrypto has RC4 only where its legacy provider is installed.
 std::string withPassword(std::string_view content, std::string_view password) {
   constexpr std::size_t kKeySize = 16;
   // As many bytes as the password has characters, but of its UTF-16 form.
@@ -21,11 +20,15 @@ std::string withPassword(std::string_view content, std::string_view password) {
   ::SHA1_Init(&context);
   ::SHA1_Update(&context, wide.data(), wide.size() / 2);
   ::SHA1_Final(hash.data(), &context);
+  return withRc4(content, std::span(hash).first(kKeySize));
+}
 
+// libcrypto has it only where its legacy provider is installed.
+std::string withRc4(std::string_view content, std::span<const Byte> key) {
   std::array<Byte, 256> state{};
   std::iota(state.begin(), state.end(), Byte(0));
   for (std::size_t i = 0, j = 0; i < state.size(); ++i) {
-    j = (j + state[i] + hash[i % kKeySize]) % state.size();
+    j = (j + state[i] + key[i % key.size()]) % state.size();
     std::swap(state[i], state[j]);
   }
 

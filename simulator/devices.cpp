@@ -30,6 +30,8 @@ int unit(const Words& words, std::size_t place) {
   return found;
 }
 
+std::string crcOf(std::span<const Byte> image) { return formatted("%d bytes, CRC %04X", image.size(), crc16(image)); }
+
 std::string contentsOf(SimulatedMarsk& machine, marsk::Pile marsk::UnitState::* pile) {
   return machine.with([&](const marsk::State& state) {
     std::string text;
@@ -116,6 +118,7 @@ std::optional<std::string> tellMarsk(SimulatedMarsk& machine, const Words& words
   const auto& what = words[0];
   if (what == "contents") return contentsOf(machine, &marsk::UnitState::notes);
   if (what == "books") return contentsOf(machine, &marsk::UnitState::books);
+  if (what == "image") return crcOf(machine.image(static_cast<Byte>(miFrom(word(words, 1)))));
   if (what == "cassette") return setCassette(machine, words);
   if (what == "take-notes") return std::to_string(machine.takeNotes());
   if (auto answer = tellPayIn(machine, words)) return answer;
@@ -161,6 +164,28 @@ std::optional<std::string> tellMarsk(SimulatedMarsk& machine, const Words& words
   else
     return std::nullopt;
   return kDone;
+}
+
+std::optional<std::string> tellFerow(SimulatedFerow& machine, const Words& words) {
+  return machine.with([&](SimulatedFerow::State& state) -> std::optional<std::string> {
+    constexpr int kMostPlanes = 16;
+    const auto& what = words[0];
+    if (what == "planes") {
+      state.planes = static_cast<std::size_t>(std::clamp(number(words, 1), 0, kMostPlanes));
+    } else if (what == "board") {
+      state.board = word(words, 1);
+    } else if (what == "colour") {
+      state.colour = word(words, 1) == "on";
+    } else if (what == "image-size") {
+      state.imageWidth = static_cast<std::uint16_t>(number(words, 1));
+      state.imageHeight = static_cast<std::uint16_t>(number(words, 2));
+    } else if (what == "image") {
+      return crcOf(state.images[static_cast<Byte>(number(words, 1))]);
+    } else {
+      return std::nullopt;
+    }
+    return kDone;
+  });
 }
 
 // A released firmware takes orders over its secure channel only.
@@ -219,7 +244,7 @@ std::unique_ptr<SimulatedDevice> SimulatedDevice::named(const std::string& name)
   if (auto shutter = shutterNamed(name)) return shutter;
   if (auto dispenser = dispenserNamed(name)) return dispenser;
   if (name == "Ferow" || name == "qel Pindrel")
-    return device({"qel Pindrel", "Ferow"}, std::make_unique<SimulatedFerow>(), &withoutHands, kCheckerFraming);
+    return device({"qel Pindrel", "Ferow"}, std::make_unique<SimulatedFerow>(), &tellFerow, kCheckerFraming);
   if (const UnitSheet* sheet = sheetOf(name))
     return device({std::string(sheet->nameOnBus())}, std::make_unique<UnitMachine>(*sheet), &withoutHands,
                   *sheet->framing);
@@ -232,6 +257,8 @@ void SimulatedDevice::takeAlong(SimulatedDevice& other) {
   auto* recycler = dynamic_cast<SimulatedMarsk*>(machine_.get());
   auto* shutter = dynamic_cast<SimulatedShutter*>(other.machine_.get());
   if (recycler && shutter) shutter->standBefore(*recycler);
+  auto* checker = dynamic_cast<SimulatedFerow*>(other.machine_.get());
+  if (recycler && checker) recycler->holdChecker(*checker);
 }
 
 Words SimulatedDevice::wordsOf(std::string_view line) {

@@ -31,7 +31,7 @@ class SimulatedDevice {
   virtual void plugInto(const std::filesystem::path& bus) { plug_ = std::make_unique<Plug>(endpoint_, bus, names_); }
   virtual void unplug() { plug_.reset(); }
   // If `other` is the checker that restarts with this unit, it does from now on; if it is an outer shutter, it stands
-  // in front of this recycler. Unplug both before either ends.
+  // in front of this recycler, and a Ferow becomes its bill checker. Unplug both before either ends.
   void takeAlong(SimulatedDevice& other);
   virtual std::string tell(std::string_view line);  // one line back
 

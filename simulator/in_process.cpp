@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <map>
 #include <mutex>
+#include <thread>
 
 namespace {
 
 constexpr std::size_t kCommandHead = 16, kAnswerHead = 24;
+constexpr std::string_view kChecker = "qel Pindrel";
 constexpr int kAsks = 3;               // for an answer that got lost or came broken
 constexpr std::uint32_t kAskOnly = 1;  // for the last id, not for the answer
 
@@ -66,6 +68,29 @@ std::int32_t answerTo(UsbEndpoint& device, Byte mi, Byte id, DEV_RESP& response)
   return kDevAnswerLost;
 }
 
+// The bill checker has short heads, and neither ids nor checksums nor a status that its host reads.
+std::int32_t askChecker(UsbEndpoint& device, const DEV_CMD& command, DEV_RESP& response) {
+  std::vector<Byte> frame{command.bulkMi, command.parameter[1], command.parameter[2], 0, 0, 0};
+  putNumber(frame, 3, 3, static_cast<std::uint32_t>(command.data.size()));
+  frame.insert(frame.end(), command.data.begin(), command.data.end());
+  if (!control(device, 'A', static_cast<std::uint32_t>(frame.size()))) return kDevControlFailed;
+  if (const auto taken = device.write(std::move(frame)); taken && taken->then) taken->then();
+
+  response.result = kResultCommunication;
+  const auto piece = device.read(1 << 30);
+  if (!piece) return kDevAnswerLost;
+  if (piece->then) piece->then();
+  const auto& answer = piece->bytes;
+  const std::size_t width = command.bulkMi == 'F' ? 4 : 3, head = 3 + 2 * width;
+  if (answer.size() < head || answer[0] != command.bulkMi || numberAt(answer, 3, width) != answer.size())
+    return kDevAnswerLost;
+  response = {kResultSuccess,
+              "000000",
+              {answer.begin() + static_cast<std::ptrdiff_t>(head), answer.end()},
+              numberAt(answer, 3 + width, width)};
+  return kDevDone;
+}
+
 }  // namespace
 
 InProcessDevice::InProcessDevice(std::string name, UsbEndpoint& endpoint) : name_(std::move(name)) {
@@ -101,10 +126,12 @@ std::int32_t ExecuteCommand(const char* name, const DEV_CMD* command, std::int32
     if (!reply) return kDevControlFailed;
     response->result = resultOf(reply->bytes[1]);
     response->data.assign(reply->bytes.begin() + 3, reply->bytes.end());
+    if (reply->then) reply->then();
     return kDevDone;
   }
 
   const std::lock_guard turn(turnOf(name));
+  if (name == kChecker) return askChecker(*device, *command, *response);
   const auto last = control(*device, 'B', kAskOnly);
   std::vector<Byte> frame(kCommandHead);
   frame.insert(frame.end(), command->data.begin(), command->data.end());
@@ -122,6 +149,14 @@ std::int32_t ExecuteCommand(const char* name, const DEV_CMD* command, std::int32
 std::int32_t ExecuteCommand2(const char* name, const DEV_CMD* command, std::int32_t timeout, std::int32_t,
                              DEV_RESP* response) {
   return in_process::ExecuteCommand(name, command, timeout, response);
+}
+
+std::int32_t UpdateFirmware(const char* name, const DEV_CMD* command, std::int32_t timeout, DEV_RESP* response) {
+  const auto returned = in_process::ExecuteCommand(name, command, timeout, response);
+  if (returned != kDevDone) return returned;
+  const auto& device = *deviceOf(name);
+  for (auto away = device.away(); away != kNoLimit; away = device.away()) std::this_thread::sleep_for(away);
+  return device.present() ? kDevDone : kDevAnswerLost;
 }
 
 }  // namespace in_process

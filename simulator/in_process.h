@@ -27,6 +27,7 @@ decltype(::DisconnectDevice) DisconnectDevice;
 decltype(::CancelCommand) CancelCommand;
 decltype(::ExecuteCommand) ExecuteCommand;
 decltype(::ExecuteCommand2) ExecuteCommand2;
+decltype(::UpdateFirmware) UpdateFirmware;  // returns when the device is back from its restart
 
 // Fills a struct of function pointers that are named after the entries. The secure ones go in the clear.
 template <class Entries>
@@ -36,8 +37,13 @@ Entries entries() {
   all.ConnectDevice = &ConnectDevice;
   all.DisconnectDevice = &DisconnectDevice;
   all.CancelCommand = &CancelCommand;
-  all.ExecuteCommand = all.UpdateFirmware = all.SecureExecuteCommand = all.SecureUpdateFirmware = &ExecuteCommand;
-  all.ExecuteCommand2 = all.SecureExecuteCommandEx = all.SecureUpdateFirmwareEx = &ExecuteCommand2;
+  all.ExecuteCommand = all.SecureExecuteCommand = &ExecuteCommand;
+  all.ExecuteCommand2 = all.SecureExecuteCommandEx = &ExecuteCommand2;
+  all.UpdateFirmware = all.SecureUpdateFirmware = &UpdateFirmware;
+  all.SecureUpdateFirmwareEx = [](const char* name, const DEV_CMD* command, std::int32_t timeout, std::int32_t,
+                                  DEV_RESP* response) {
+    return in_process::UpdateFirmware(name, command, timeout, response);
+  };
   return all;
 }
 

@@ -37,24 +37,25 @@ CMarsk::CMarsk(CQelVornProperty& options, ExtraValues& extraValues, const DevCom
       rotation_(options, device_),
       control_(context_, link_),
       system_(context_, link_),
-      dispenseCommands_(context_, serials_, files_),
-      retractCommands_(context_, control_, serials_, files_),
-      cashCommands_(context_, control_, system_, serials_, files_),
-      accountCommands_(context_, dispenseCommands_, retractCommands_),
+      dispenseCommands_(context_, serials_, collector_, files_),
+      retractCommands_(context_, control_, serials_, collector_, files_),
+      cashCommands_(context_, control_, system_, serials_, collector_, files_),
+      accountCommands_(context_, dispenseCommands_, retractCommands_, collector_),
       outer_(context_, link_),
-      connection_(context_, link_, system_, outer_, ticker_, serials_),
+      connection_(context_, link_, system_, outer_, ticker_, serials_, collector_),
       capabilities_(context_),
       noteTypes_(context_),
       presentStatus_(context_),
       status_(context_, link_, control_, outer_),
       checks_(context_, control_),
       shutters_(context_, control_, cashCommands_, outer_, status_),
-      recovery_(context_, control_, retractCommands_, checks_, serials_),
-      initialiser_(context_, control_, outer_, system_, checks_, status_),
-      dispenser_(context_, control_, dispenseCommands_, recovery_, shutters_, checks_, serials_),
+      recovery_(context_, control_, retractCommands_, checks_, serials_, collector_.signatures()),
+      initialiser_(context_, link_, control_, outer_, system_, checks_, status_, collector_),
+      dispenser_(context_, control_, dispenseCommands_, recovery_, shutters_, checks_, serials_,
+                 collector_.signatures()),
       resetter_(context_, link_, control_, initialiser_, recovery_, shutters_, checks_, serials_),
-      depositor_(context_, link_, control_, cashCommands_, recovery_, checks_, serials_),
-      reports_(context_, cashCommands_),
+      depositor_(context_, link_, control_, cashCommands_, recovery_, checks_, serials_, collector_.signatures()),
+      reports_(context_, cashCommands_, collector_.signatures()),
       exchange_(context_, control_, outer_, system_, initialiser_, checks_),
       tester_(context_, dispenseCommands_, recovery_),
       takeUp_(context_, accountCommands_, recovery_) {
@@ -68,12 +69,6 @@ auto CMarsk::gated(std::string_view name, Operation operation) {
   const std::lock_guard gate(gate_);
   traceCall(name);
   return operation();
-}
-
-// A caller is told what isn't there; nothing looks done.
-int CMarsk::unavailable(std::string_view operation) const {
-  TraceError(tagOf(operation), "%s isn't available yet", operation);
-  return xfs::kUnsupportedCommand;
 }
 
 // Connection, start and status.
@@ -347,4 +342,6 @@ int CMarsk::CreateP6Signature(P6Signature& signature) {
   return gated("CreateP6Signature", [&] { return reports_.CreateP6Signature(signature); });
 }
 
-int CMarsk::GetTibrantSerialNo(std::string&) { return unavailable("GetTibrantSerialNo"); }
+int CMarsk::GetTibrantSerialNo(std::string& serialNumber) {
+  return collector_.checker().GetTibrantSerialNo(serialNumber);
+}

@@ -118,14 +118,13 @@ class CMarsk : public IBillRecycler {
   // Bill checker and firmware.
   int GetP6Signature(int level, int index, P6Signature& signature) override;
   int CreateP6Signature(P6Signature& signature) override;
-  int GetTibrantSerialNo(std::string&) override;
+  int GetTibrantSerialNo(std::string& serialNumber) override;
 
  private:
   // Takes the gate, traces the call and gives what `operation` gives.
   template <class Operation>
   auto gated(std::string_view name, Operation operation);
   void readyIfRequested();
-  int unavailable(std::string_view operation) const;
 
   Host host_;
   OperationRecord record_;
@@ -138,7 +137,8 @@ class CMarsk : public IBillRecycler {
   Rotation rotation_;
   const Context context_{host_, device_, units_, runner_, state_, rotation_};
 
-  SerialNumbers serials_{context_};
+  Collector collector_{context_, link_};
+  SerialNumbers serials_{context_, collector_};
   ControlCommands control_;
   SystemInfo system_;
   DispenseCommands dispenseCommands_;

@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <functional>
 
 #include "device-control/support/qel_trace.h"
 #include "platform/files.h"
@@ -29,23 +30,27 @@ SystemClock::time_point ageFrom(const fs::path& path) {
 }
 
 struct Cleaning {
-  const std::string& pattern;
-  int days;
-  SystemClock::time_point now;
-  bool anyMatch = false, allDeleted = true;
+  enum Fate { kStays, kIsWalked, kGoes };  // a folder is walked before it goes, and stays unless it is empty
 
-  void clean(const fs::path& folder) {
+  std::function<Fate(const fs::path& path, const fs::file_status& status)> fateOf;
+  bool allDeleted = true;
+
+  // With a `backup`, files move there.
+  void clean(const fs::path& folder, const fs::path& backup = {}) {
     std::error_code error;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
       const fs::path& path = entry->path();
-      if (!matchesPattern(path, pattern)) continue;
-      anyMatch = true;
-      if (days != 0 && Qel_DaysSince(now, ageFrom(path)) <= days) continue;
-      std::error_code ignored;
-      const bool isFolder = entry->symlink_status(ignored).type() == fs::file_type::directory;
-      if (isFolder) clean(path);
       std::error_code failure;
-      fs::remove(path, failure);
+      const auto status = entry->symlink_status(failure);
+      const auto fate = fateOf(path, status);
+      const auto target = backup.empty() ? backup : backup / path.filename();
+      const bool isFolder = fs::is_directory(status);
+      if (isFolder && fate != kStays) clean(path, target);
+      if (fate != kGoes) continue;
+      if (isFolder || target.empty())
+        fs::remove(path, failure);
+      else
+        failure = moveFile(path, target);
       if (failure && !(isFolder && failure == std::errc::directory_not_empty)) report(path, failure);
     }
     if (error) report(folder, error);
@@ -103,12 +108,35 @@ int Qel_DaysSince(SystemClock::time_point now, SystemClock::time_point then) {
 
 int Qel_DeleteOldFiles(const fs::path& folder, const std::string& pattern, int days, SystemClock::time_point now) {
   if (!isFolderToClean(folder)) return 0;
-  Cleaning cleaning{pattern, days, now};
+  bool anyMatch = false;
+  Cleaning cleaning{[&](const fs::path& path, const fs::file_status&) {
+    if (!matchesPattern(path, pattern)) return Cleaning::kStays;
+    anyMatch = true;
+    return days == 0 || Qel_DaysSince(now, ageFrom(path)) > days ? Cleaning::kGoes : Cleaning::kStays;
+  }};
   cleaning.clean(folder);
-  return cleaning.anyMatch && cleaning.allDeleted;
+  return anyMatch && cleaning.allDeleted;
 }
 
 int Qel_DeleteAllFiles(const fs::path& folder) { return Qel_DeleteOldFiles(folder, "*.*", 0); }
+
+bool isOlderThan(const fs::path& path, std::uint32_t days, SystemClock::time_point now) {
+  return static_cast<std::uint32_t>(Qel_DaysSince(now, ageFrom(path))) > days;
+}
+
+void clearExpiredFiles(const fs::path& folder, const Expiry& expiry) {
+  std::error_code ignored;
+  if (!isFolderToClean(folder) || !fs::is_directory(folder, ignored)) return;
+  Cleaning cleaning{[&](const fs::path& path, const fs::file_status& status) {
+    if (expiry.sparesProtected) {
+      if (fs::is_directory(status)) return Cleaning::kGoes;
+      const bool isReadOnly = (status.permissions() & fs::perms::owner_write) == fs::perms::none;
+      if (isReadOnly || path.filename().string().starts_with('.')) return Cleaning::kStays;
+    }
+    return isOlderThan(path, expiry.days, expiry.now) ? Cleaning::kGoes : Cleaning::kIsWalked;
+  }};
+  cleaning.clean(folder, expiry.movesTo);
+}
 
 std::string Qel_GetProfileString(std::string_view section, std::string_view key, std::string_view otherwise,
                                  const fs::path& file) {

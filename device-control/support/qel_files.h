@@ -37,6 +37,18 @@ int Qel_DeleteOldFiles(const std::filesystem::path& folder, const std::string& p
                        SystemClock::time_point now = SystemClock::now());
 int Qel_DeleteAllFiles(const std::filesystem::path& folder);
 
+// The stricter rule for what is kept on purpose: only a file whose age is above the days goes, so 0 keeps today's and
+// the largest number all. Every sub-folder is walked, and goes when it is empty and as old.
+struct Expiry {
+  std::uint32_t days;
+  SystemClock::time_point now;
+  bool sparesProtected = false;        // read-only and hidden files stay; an empty folder goes at any age
+  std::filesystem::path movesTo = {};  // files aren't deleted, but get the same place in this tree
+};
+bool isOlderThan(const std::filesystem::path& path, std::uint32_t days, SystemClock::time_point now);
+// What can't be done leaves an error line, and the rest goes all the same. A missing folder is none.
+void clearExpiredFiles(const std::filesystem::path& folder, const Expiry& expiry);
+
 std::string Qel_GetProfileString(std::string_view section, std::string_view key, std::string_view otherwise,
                                  const std::filesystem::path& file);
 int Qel_GetProfileInt(std::string_view section, std::string_view key, int otherwise, const std::filesystem::path& file);

@@ -79,13 +79,13 @@ void putText(std::span<Byte> bytes, std::size_t place, std::size_t size, std::st
 
 // [0] id, its high byte the database's number, [2] bytes that follow, [4] version, [10] 1 for real notes, [20 + 24 i]
 // notes: [0] 1, [1] currency, [5] code, [8] value; the last one is all zero.
-std::vector<Byte> noteDatabase(const std::vector<NoteKind>& kinds) {
+std::vector<Byte> noteDatabase(std::uint32_t number, const HeldDatabase& held, const std::vector<NoteKind>& kinds) {
   constexpr std::size_t kHead = 20, kNote = 24;
   std::vector<Byte> database(kHead + kNote * (kinds.size() + 1));
-  putNumber(database, 0, 2, 1 << 8);
+  putNumber(database, 0, 2, number << 8);
   putNumber(database, 2, 2, static_cast<std::uint32_t>(database.size() - 4));
-  putText(database, 4, 6, "010203");
-  database[10] = 1;
+  putText(database, 4, 6, held.version);
+  database[10] = held.real;
   for (std::size_t i = 0; i < kinds.size(); ++i) {
     const auto note = std::span(database).subspan(kHead + kNote * i, kNote);
     note[0] = 1;
@@ -160,9 +160,13 @@ std::vector<Byte> systemInformation(const State& state) {
   }
   putNumber(answer, tail, 4, state.dipSwitches);
   std::ranges::copy(sensorsOf(state), answer.begin() + static_cast<std::ptrdiff_t>(tail + 8));
-  answer[tail + 40] = !state.kinds.empty();
-  if (!state.kinds.empty()) {
-    const auto database = noteDatabase(state.kinds);
+  for (Byte number = 0; const auto& held : state.databases) {
+    ++number;
+    const auto kinds =
+        held.currency == "USD" ? state.kinds : std::vector<NoteKind>{{held.currency, {Byte(100 + number), 1, 1}, 100}};
+    if (!held.present || kinds.empty()) continue;
+    ++answer[tail + 40];
+    const auto database = noteDatabase(number, held, kinds);
     answer.insert(answer.end(), database.begin(), database.end());
   }
   // Boot and algorithm version, [14] whether serial numbers are read, [15] whether some are registered, [16] how many,

@@ -8,6 +8,7 @@
 
 #include "simulator/marsk/device_record.h"
 #include "simulator/marsk/notes.h"
+#include "simulator/units/note_databases.h"
 
 namespace marsk {
 
@@ -77,7 +78,9 @@ struct State {
   DeviceRecord record;
   Units units;
   Versions versions;
-  std::vector<NoteKind> kinds;   // of the bill checker's database; none: it has no database
+  std::vector<NoteKind> kinds;  // of the bill checker's database; none: it has no database
+  // That of dollars holds `kinds`, whatever their currency; any other one a single note.
+  HeldDatabases databases{{{true, "010203"}}};
   Byte support = 0x15;           // 0x01 set by note id, 0x04 test to transport, 0x10 shutter check for count
   std::array<Byte, 2> boards{};  // kind of processor of the main board and of the recycling unit's
   Byte capability = 0;           // the secure channel that it wants

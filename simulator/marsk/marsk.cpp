@@ -79,6 +79,10 @@ MachineAnswer SimulatedMarsk::command(Byte mi, std::span<const Byte, 4>, std::sp
   const Action action = actionOf(mi);
   if (!action) return {'E', "5C0001"};
   const Body body{mi, bytes};
+  constexpr std::size_t kRemembered = 32;
+  if (mi != 'L') lastCommands_ += static_cast<char>(mi);
+  if (lastCommands_.size() > kRemembered) lastCommands_.erase(0, 1);
+  if (mi == 'V') askChecker();
   MachineAnswer given;
   if (const auto failure = failures_.extract(mi); !failure)
     given = (this->*action)(body);
@@ -109,6 +113,7 @@ MachineAnswer SimulatedMarsk::withHead(const Body& body, std::span<const Byte> c
 MachineAnswer SimulatedMarsk::answer(const Body& body, std::size_t place, const OperationReport& report) {
   if (std::string_view("I2347XYKAB").find(static_cast<char>(body.mi)) != std::string_view::npos)
     lastNotes_ = report.notes;
+  if (std::string_view("2347XYKAB").find(static_cast<char>(body.mi)) != std::string_view::npos) showChecker();
   const auto reply = operationReply(state_, report);
   std::vector<Byte> data(place - kAnswerHead);
   data.insert(data.end(), reply.begin(), reply.end());

@@ -10,6 +10,7 @@
 #include <optional>
 #include <string>
 
+#include "simulator/ferow/ferow.h"
 #include "simulator/machine.h"
 #include "simulator/marsk/answers.h"
 #include "simulator/units/module_memory.h"
@@ -21,6 +22,10 @@ class SimulatedMarsk : public Machine {
 
   MachineAnswer command(Byte mi, std::span<const Byte, 4> parameters, std::span<const Byte> body) override;
   std::vector<Byte> sensors() override;
+
+  // From now on that one is its bill checker: it tells that one's versions and databases, and shows it its notes. The
+  // checker outlives the last command.
+  void holdChecker(SimulatedFerow& checker);
 
   std::vector<Byte> image(Byte mi);  // the last firmware for the main board ('D') or the recycling unit ('d')
 
@@ -98,6 +103,8 @@ class SimulatedMarsk : public Machine {
   MachineAnswer answer(const Body& body, std::size_t place, const marsk::OperationReport& report);
   MachineAnswer failure(const Body& body, std::size_t place, const marsk::OperationReport& report,
                         const std::string& code);
+  void askChecker();
+  void showChecker() const;
   void setMissing(int unit, bool missing);
   enum class Way { ToSlot, TakeUp, ToEscrow };
   MachineAnswer giveOut(const Body& body, Way way);
@@ -130,7 +137,8 @@ class SimulatedMarsk : public Machine {
 
   ModuleMemory memory_{kMarskMemory};
   std::map<Byte, std::vector<Byte>> images_;
-  std::string log_;
+  std::string lastCommands_;           // a letter each, for its logs
+  SimulatedFerow* checker_ = nullptr;  // its lock is taken after ours
 
   struct Jam {
     int after;

@@ -1,4 +1,6 @@
 // The commands of the simulated recycler that a technician needs: levels, logs, module memory and firmware.
+#include "platform/text.h"
+#include "simulator/firmware_label.h"
 #include "simulator/marsk/commands.h"
 
 using namespace marsk;
@@ -15,7 +17,11 @@ MachineAnswer SimulatedMarsk::tellHistory(const Body& body) {
   return withHead(body, std::vector<Byte>(body.at(5) == 1 ? 33'748 : 84));
 }
 
-MachineAnswer SimulatedMarsk::tellLog(const Body& body) { return withHead(body, bytesOf(std::string_view(log_))); }
+// [4] kind, [5] 1 for all of it.
+MachineAnswer SimulatedMarsk::tellLog(const Body& body) {
+  const auto log = formatted("Marsk log %d, full %d, after %s\r\n", body.at(4), body.at(5), lastCommands_);
+  return withHead(body, bytesOf(std::string_view(log)));
+}
 
 // [4] 'R' or 'W', [6] cassettes, [36 + 29 i] the letter of one; 8 bytes before the end: whether letters are written.
 MachineAnswer SimulatedMarsk::useModuleMemory(const Body& body) {
@@ -31,6 +37,9 @@ MachineAnswer SimulatedMarsk::useModuleMemory(const Body& body) {
 
 MachineAnswer SimulatedMarsk::download(const Body& body) {
   images_[body.mi].assign(body.bytes.begin(), body.bytes.end());
+  const auto label = FirmwareLabel::of(body.bytes);
+  if (body.mi == 'D' && label.part == "main") state_.versions.main = label.version;
+  if (body.mi == 'd' && label.part == "rbu") state_.versions.recyclingUnit = label.version;
   MachineAnswer given;
   given.restarts = true;
   return given;
@@ -39,4 +48,25 @@ MachineAnswer SimulatedMarsk::download(const Body& body) {
 std::vector<Byte> SimulatedMarsk::image(Byte mi) {
   const std::lock_guard lock(mutex_);
   return images_[mi];
+}
+
+void SimulatedMarsk::holdChecker(SimulatedFerow& checker) {
+  const std::lock_guard lock(mutex_);
+  checker_ = &checker;
+}
+
+void SimulatedMarsk::askChecker() {
+  if (!checker_) return;
+  checker_->with([&](const SimulatedFerow::State& checker) {
+    state_.versions.checker = checker.application;
+    state_.versions.checkerBoard = checker.board;
+    state_.databases = checker.databases;
+  });
+}
+
+void SimulatedMarsk::showChecker() const {
+  if (!checker_) return;
+  std::vector<SimulatedFerow::Note> notes;
+  for (const auto& note : lastNotes_) notes.push_back({note.serial, note.rejectCode != 0});
+  checker_->see(std::move(notes));
 }

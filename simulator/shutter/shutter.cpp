@@ -1,12 +1,22 @@
 #include "simulator/shutter/shutter.h"
 
+#include <numeric>
+
+#include "simulator/firmware_label.h"
+
+SimulatedShutter::SimulatedShutter(Face face)
+    : face_(face),
+      version_(face == Face::Usb      ? "V010203"
+               : face == Face::Serial ? "V010111"
+                                      : "V010001") {}
+
 void SimulatedShutter::standBefore(SimulatedMarsk& recycler) {
   const std::lock_guard lock(mutex_);
   recycler_ = &recycler;
   moveTo(open_);
 }
 
-MachineAnswer SimulatedShutter::command(Byte mi, std::span<const Byte, 4>, std::span<const Byte>) {
+MachineAnswer SimulatedShutter::command(Byte mi, std::span<const Byte, 4> parameters, std::span<const Byte> body) {
   const std::lock_guard lock(mutex_);
   switch (mi) {
     case 'O': return open();
@@ -14,7 +24,8 @@ MachineAnswer SimulatedShutter::command(Byte mi, std::span<const Byte, 4>, std::
     case 'H': return trouble_ == Trouble::Works ? MachineAnswer() : failure(trouble_ != Trouble::StaysShut);
     case 'V': return version();
     case 'S': return {.data = sensorBytes()};
-    case 'D':
+    case 'D': return face_ == Face::Usb ? takeBlock(parameters, body) : MachineAnswer();  // else the motor's duties
+    case 'U': return face_ == Face::Tessly ? install(body) : MachineAnswer{'E', "5C0001"};
     case 'T': return {};
     default: return {'E', "5C0001"};
   }
@@ -33,9 +44,37 @@ MachineAnswer SimulatedShutter::close() {
 
 // Behind the version of the third face: [9] which motor it has, [10] 1 when it can check itself.
 MachineAnswer SimulatedShutter::version() const {
-  using namespace std::string_view_literals;
-  const auto text = face_ == Face::Usb ? "V010203"sv : face_ == Face::Serial ? "V010111"sv : "V010001\0\0\1\1"sv;
-  return {.data = {text.begin(), text.end()}};
+  std::vector<Byte> data(version_.begin(), version_.end());
+  if (face_ == Face::Tessly) data.insert(data.end(), {0, 0, 1, 1});
+  return {.data = data};
+}
+
+// The first parameter says what comes: 0 the size, 1 the block that the third one numbers, 2 the sum.
+MachineAnswer SimulatedShutter::takeBlock(std::span<const Byte, 4> parameters, std::span<const Byte> body) {
+  constexpr std::size_t kBlockSize = 4096;
+  if (parameters[0] == 0) {
+    announced_ = numberAt(body, 0, 3);
+    blocks_.clear();
+    if (parameters[1] == (announced_ + kBlockSize - 1) / kBlockSize) return {};
+  } else if (parameters[0] == 1 && blocks_.size() + kBlockSize == parameters[2] * kBlockSize) {
+    blocks_.insert(blocks_.end(), body.begin(), body.end());
+    return {};
+  } else if (parameters[0] == 2 && blocks_.size() == announced_ &&
+             numberAt(body, 0, 2) == std::accumulate(blocks_.begin(), blocks_.end(), 0u) % 0x10000) {
+    return install(blocks_);
+  }
+  return {'E', "FF0D00"};
+}
+
+MachineAnswer SimulatedShutter::install(std::span<const Byte> image) {
+  image_.assign(image.begin(), image.end());
+  if (const auto label = FirmwareLabel::of(image); label.part == "shutter") version_ = label.version;
+  return {.restarts = true};
+}
+
+std::vector<Byte> SimulatedShutter::image() const {
+  const std::lock_guard lock(mutex_);
+  return image_;
 }
 
 // On the line a code has five characters.

@@ -11,7 +11,7 @@ class SimulatedShutter : public Machine {
   enum class Face { Usb, Serial, Tessly };
   using Trouble = SimulatedMarsk::Shutter;
 
-  explicit SimulatedShutter(Face face) : face_(face) {}
+  explicit SimulatedShutter(Face face);
   void standBefore(SimulatedMarsk& recycler);  // which outlives its last command
 
   MachineAnswer command(Byte mi, std::span<const Byte, 4> parameters, std::span<const Byte> body) override;
@@ -20,11 +20,14 @@ class SimulatedShutter : public Machine {
   void setTrouble(Trouble trouble);
   void forceOpen();  // by a crowbar
   bool isOpen() const;
+  std::vector<Byte> image() const;  // the last firmware that came whole
 
  private:
   MachineAnswer open();
   MachineAnswer close();
   MachineAnswer version() const;
+  MachineAnswer takeBlock(std::span<const Byte, 4> parameters, std::span<const Byte> body);
+  MachineAnswer install(std::span<const Byte> image);
   MachineAnswer failure(bool moved) const;
   std::vector<Byte> sensorBytes() const;
   bool hasHand() const;
@@ -35,4 +38,7 @@ class SimulatedShutter : public Machine {
   SimulatedMarsk* recycler_ = nullptr;
   Trouble trouble_ = Trouble::Works;
   bool open_ = false;
+  std::string version_;
+  std::vector<Byte> image_, blocks_;
+  std::size_t announced_ = 0;  // size of the image whose blocks are coming
 };

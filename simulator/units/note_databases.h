@@ -14,6 +14,7 @@ struct HeldDatabase {
   std::string version = "000000";
   bool real = true;
   Byte country = 0;
+  std::string currency = "USD";
 };
 using HeldDatabases = std::array<HeldDatabase, 10>;
 

@@ -5,8 +5,9 @@
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
-AccountCommands::AccountCommands(const Context& context, DispenseCommands& dispense, RetractCommands& retract)
-    : runner_(context.runner), dispense_(dispense), retract_(retract) {}
+AccountCommands::AccountCommands(const Context& context, DispenseCommands& dispense, RetractCommands& retract,
+                                 Collector& collector)
+    : runner_(context.runner), dispense_(dispense), retract_(retract), collector_(collector) {}
 
 DispenseOutcome AccountCommands::takeUp(const DispenseOrder& order, TakenNotes& notes) {
   constexpr std::string_view kTag = "CMarsk::_Takeup";
@@ -26,6 +27,7 @@ DispenseOutcome AccountCommands::takeUp(const DispenseOrder& order, TakenNotes& 
   const auto words = runner_.lastWords();
   const auto pass = dispense_.readNotes(reply, kTag);
   tracePicked(reply, kTag);
+  collector_.collect(commands::kTakeUp, answer, &pass);
   outcome.leftByError = answer.code != 0 && words.notesLeftByError();
   if (answer.code != 0) return outcome;
   for (const auto& note : pass.notes)
@@ -52,16 +54,18 @@ AccountOutcome AccountCommands::account(const AccountOrder& order) {
                          .requested = RequestedNotes::of(notes),
                          .option = order.option,
                          .amount = order.stores ? 0 : order.amount};
-  const auto answer = runner_.run(order.stores ? commands::kAccountStore : commands::kAccountDispense, body);
+  const auto& row = order.stores ? commands::kAccountStore : commands::kAccountDispense;
+  const auto answer = runner_.run(row, body);
   if (!answer.arrived) return {.code = answer.code};
 
   const auto reply = answer.reply();
   if (answer.code != 0 || !order.stores) tracePicked(reply, kTag);
+  const auto pass = dispense_.readNotes(reply, kTag);
+  collector_.collect(row, answer, &pass);
   if (answer.code != 0) {
     if (runner_.lastWords().notesLeftByError()) retract_.retract(kAreaReject, true);
     return {.code = answer.code};
   }
-  dispense_.readNotes(reply, kTag);
   const auto wanted = std::accumulate(notes.begin(), notes.begin() + kCassettes, 0u);
   const auto slot = reply.delivered();
   AccountOutcome outcome{.inSlot = slot.totalOfLists() + slot.unknown() + 2 * slot.level2()};
@@ -78,5 +82,6 @@ AccountOutcome AccountCommands::account(const AccountOrder& order) {
               order.stores ? "# Success to Store:   [Req=%d] TE -> RC[%d], CSM[%d] (Reject[%d])"
                            : "# Success to Dispense:[Req=%d] RC -> TE[%d], CSM[%d] (Reject[%d])",
               wanted, outcome.arrived, outcome.inSlot, outcome.rejected);
+  if (outcome.rejected > 0) collector_.collectOddAccount(row, answer);
   return outcome;
 }

@@ -18,7 +18,7 @@ struct AccountOutcome {
 
 class AccountCommands {
  public:
-  AccountCommands(const Context& context, DispenseCommands& dispense, RetractCommands& retract);
+  AccountCommands(const Context& context, DispenseCommands& dispense, RetractCommands& retract, Collector& collector);
 
   // To the stacker, from any cassette. `notes` adds up.
   DispenseOutcome takeUp(const DispenseOrder& order, TakenNotes& notes);
@@ -28,4 +28,5 @@ class AccountCommands {
   CommandRunner& runner_;
   DispenseCommands& dispense_;
   RetractCommands& retract_;
+  Collector& collector_;
 };

@@ -37,7 +37,7 @@ void refuseAll(NotePass& pass, std::string_view tag) {
 }  // namespace
 
 CashCommands::CashCommands(const Context& context, const ControlCommands& control, const SystemInfo& system,
-                           SerialNumbers& serials, const InfoFiles& files)
+                           SerialNumbers& serials, Collector& collector, const InfoFiles& files)
     : host_(context.host),
       device_(context.facts),
       runner_(context.runner),
@@ -47,6 +47,7 @@ CashCommands::CashCommands(const Context& context, const ControlCommands& contro
       control_(control),
       system_(system),
       serials_(serials),
+      collector_(collector),
       files_(files) {}
 
 int CashCommands::readyCashIn(Byte mode) {
@@ -94,6 +95,7 @@ CountOutcome CashCommands::count(Byte mode, CountFor purpose) {
   }
   const auto held = amountOf(outcome.escrow);
   if (purpose == CountFor::Deposit) recordCounted(answer, pass, held > heldBefore ? held - heldBefore : held);
+  collector_.collect(row, answer, purpose == CountFor::Deposit ? &pass : nullptr);
   return outcome;
 }
 
@@ -101,6 +103,10 @@ CountOutcome CashCommands::count(Byte mode, CountFor purpose) {
 void CashCommands::recordCounted(const Answer& answer, const NotePass& pass, std::int64_t amount) {
   auto passed = serials_.passedNotes(Passage::Count, answer, amount);
   for (const auto& note : pass.notes) passed.notes[static_cast<std::size_t>(note.position - 1)].record = note.record;
+  const auto booked = state_.levels.copy().lastOperation;
+  for (const auto level : {kCounterfeit, kSuspect})
+    for (const auto& note : booked.of(level))
+      passed.notes.at(static_cast<std::size_t>(note.position - 1)).isDoubted = true;
   serials_.step(std::move(passed));
 }
 
@@ -199,10 +205,12 @@ int CashCommands::store() {
   const auto before = units_.table();
   const auto answer = runner_.run(commands::kStore, storeRequest());
   if (answer.arrived) {
-    files_.addRejects(readNotes(answer.reply(), kStore).seen(), answer.reply().rejectStatistics());
+    const auto pass = readNotes(answer.reply(), kStore);
+    files_.addRejects(pass.seen(), answer.reply().rejectStatistics());
     const auto stored = notesGained(*units_.record().access(), before);
     serials_.step(serials_.passedNotes(Passage::Store, answer, amountOf(stored)),
                   {.textFiles = (host_.options.GetSaveSerialInfo4INIFile() & 0x1) != 0});
+    collector_.collect(commands::kStore, answer, &pass);
   }
   return emptiedEscrow(answer.code, kStore);
 }

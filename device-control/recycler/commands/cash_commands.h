@@ -20,7 +20,7 @@ struct CountOutcome {
 class CashCommands {
  public:
   CashCommands(const Context& context, const ControlCommands& control, const SystemInfo& system, SerialNumbers& serials,
-               const InfoFiles& files);
+               Collector& collector, const InfoFiles& files);
 
   int readyCashIn(Byte mode);
   // The notes of an active pay-in are on the disk when it returns, also when the device has reported an error.
@@ -52,5 +52,6 @@ class CashCommands {
   const ControlCommands& control_;
   const SystemInfo& system_;
   SerialNumbers& serials_;
+  Collector& collector_;
   const InfoFiles& files_;
 };

@@ -48,12 +48,14 @@ void tracePicked(const OperationReply& reply, std::string_view tag) {
               reply.picked(3), reply.picked(4));
 }
 
-DispenseCommands::DispenseCommands(const Context& context, SerialNumbers& serials, const InfoFiles& files)
+DispenseCommands::DispenseCommands(const Context& context, SerialNumbers& serials, Collector& collector,
+                                   const InfoFiles& files)
     : host_(context.host),
       runner_(context.runner),
       units_(context.units),
       rotation_(context.rotation),
       serials_(serials),
+      collector_(collector),
       files_(files) {}
 
 int DispenseCommands::readyDispense() {
@@ -95,6 +97,7 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
   const auto amount = answer.code == 0 ? static_cast<std::int64_t>(outcome.delivered.amount) : pass.amount;
   serials_.step(serials_.passedNotes(Passage::Dispense, answer, amount),
                 {.fsn = !fsnOnlyIfGood || (answer.code == 0 && judged == 0)});
+  collector_.collect(order.toEscrow ? CommandRow(commands::kTestCash) : CommandRow(commands::kDispense), answer, &pass);
   if (answer.code != 0) {
     outcome.leftByError = words.notesLeftByError();
     return outcome;
@@ -261,6 +264,8 @@ int DispenseCommands::dispenseReject() {
   row.movement = units_.movementTo(kAreaReject, Movement::Purpose::Reject);
   if (row.movement.area == kAreaReject) row.movement.area = 0;  // the device's own reject unit needs no name
   const auto answer = runner_.run(row, {.motion = runner_.motion(), .area = row.movement.area});
-  if (answer.arrived) readNotes(answer.reply(), "CMarsk::_DispenseReject");
+  if (!answer.arrived) return answer.code;
+  const auto pass = readNotes(answer.reply(), "CMarsk::_DispenseReject");
+  collector_.collect(row, answer, &pass);
   return answer.code;
 }

@@ -29,7 +29,7 @@ void tracePicked(const OperationReply& reply, std::string_view tag);
 
 class DispenseCommands {
  public:
-  DispenseCommands(const Context& context, SerialNumbers& serials, const InfoFiles& files);
+  DispenseCommands(const Context& context, SerialNumbers& serials, Collector& collector, const InfoFiles& files);
 
   int readyDispense();
   DispenseOutcome dispense(const DispenseOrder& order);
@@ -57,5 +57,6 @@ class DispenseCommands {
   CashUnits& units_;
   Rotation& rotation_;
   SerialNumbers& serials_;
+  Collector& collector_;
   const InfoFiles& files_;
 };

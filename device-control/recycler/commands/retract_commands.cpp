@@ -18,18 +18,20 @@ std::int64_t genuineAmount(const NotePass& pass) {
 }  // namespace
 
 RetractCommands::RetractCommands(const Context& context, ControlCommands& control, SerialNumbers& serials,
-                                 const InfoFiles& files)
+                                 Collector& collector, const InfoFiles& files)
     : options_(context.host.options),
       runner_(context.runner),
       units_(context.units),
       state_(context.state),
       control_(control),
       serials_(serials),
+      collector_(collector),
       files_(files) {}
 
 SlotOutcome RetractCommands::retractFromSlot(const SlotRetract& order) {
   if (state_.recordsSerials) state_.items.clear();
   serials_.ResetSerialInfoFile(SerialReset::BeforeRetract);
+  if (order.firstAttempt) collector_.unknownNotes().keep();
   const RetractFromSlotBody body{.motion = runner_.motion(),
                                  .firstAttempt = order.firstAttempt,
                                  .forgeryControl = static_cast<Byte>(options_.GetForgeryControl4Retract())};
@@ -41,12 +43,14 @@ SlotOutcome RetractCommands::retractFromSlot(const SlotRetract& order) {
   const auto reply = answer.reply();
   const auto pass = readNotes(reply, kFromSlot);
   noteLevels(pass, order.booksLevels);
+  collector_.signatures().saveRetracted(pass);
   const auto block = reply.escrow();
   TraceAlways(kFromSlot, "wInvalidNoteCount = %d wL2NoteCount = %d wL3NoteCount = %d", block.unknown(), block.level2(),
               block.level3());
   auto escrow = noteListOf(reply, block, units_.record().access()->noteTypes);
   escrow.add(0, block.unknown());
   serials_.step(serials_.passedNotes(Passage::FromSlot, answer, genuineAmount(pass)), {.any = state_.recordsSerials});
+  collector_.collect(commands::kRetractFromSlot, answer, &pass);
   return {order.stopsAtUnknown && stopAtUnknown(pass) ? xfs::kHardwareError : answer.code, escrow};
 }
 
@@ -98,6 +102,11 @@ int RetractCommands::retract(std::uint32_t meant, bool toStacker, bool areRead) 
     const auto pass = readNotes(answer.reply(), kRetract);
     noteLevels(pass, !areRead);
     serials_.step(serials_.passedNotes(Passage::Retract, answer, genuineAmount(pass)));
+    // Notes that have all passed again get new pictures.
+    if (areRead && answer.code == 0 && !pass.unknown.empty()) collector_.unknownNotes().DeleteBeforeUnKnownImage();
+    collector_.collect(row, answer, &pass);
+  } else if (answer.arrived) {
+    collector_.collect(row, answer, nullptr);
   }
   int code = answer.code;
   if (answer.response.errorCode == "BANG00") {

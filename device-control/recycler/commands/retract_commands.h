@@ -21,7 +21,8 @@ struct SlotOutcome {
 
 class RetractCommands {
  public:
-  RetractCommands(const Context& context, ControlCommands& control, SerialNumbers& serials, const InfoFiles& files);
+  RetractCommands(const Context& context, ControlCommands& control, SerialNumbers& serials, Collector& collector,
+                  const InfoFiles& files);
 
   SlotOutcome retractFromSlot(const SlotRetract& order);  // more may remain: ReplyWords::moreInSlot
   // `areRead`: the notes have just come from the slot, and count for no level a second time.
@@ -40,5 +41,6 @@ class RetractCommands {
   OperationState& state_;
   ControlCommands& control_;
   SerialNumbers& serials_;
+  Collector& collector_;
   const InfoFiles& files_;
 };

@@ -110,7 +110,7 @@ int SystemInfo::negotiate() {
   const auto answer = runner_.runPlain(request(signedCounts));
   if (!answer.arrived) return answer.code;
   if (answer.code != 0) {
-    learn(SystemReply(answer.response.data), signedCounts);
+    learn(SystemReply(answer.response.data), signedCounts, true);
     return answer.code;
   }
 
@@ -121,7 +121,7 @@ int SystemInfo::negotiate() {
   bool testVersion = false;
   if (mi != 0xEE) {
     const SystemReply system(data);
-    if (!learn(system, signedCounts)) return xfs::kHardwareError;
+    if (!learn(system, signedCounts, false)) return xfs::kHardwareError;
     testVersion = system.mainVersion.starts_with('D');
     TraceAlways(kChannelTag, "## CryptoInformation : [%02X][EP: %s] ##", system.crypto, system.mainVersion);
     const auto use = host_.options.GetUseSystemInfo();
@@ -143,7 +143,7 @@ int SystemInfo::read(Occasion occasion) {
   const auto answer = runner_.run(commands::kSystemInfo, request(signedCounts));
   if (!answer.arrived) return answer.code;
   const SystemReply system(answer.response.data);
-  if (!learn(system, signedCounts)) return answer.code != 0 ? answer.code : xfs::kHardwareError;
+  if (!learn(system, signedCounts, answer.code != 0)) return answer.code != 0 ? answer.code : xfs::kHardwareError;
   storeVersions(system);
   if (answer.code != 0) return answer.code;
   storeDatabases(system);
@@ -177,7 +177,7 @@ void SystemInfo::checkCassetteIds() {
 }
 
 // False, and nothing learnt: an error without a word about the device. Later answers would be read in its form.
-bool SystemInfo::learn(const SystemReply& system, bool signedCounts) {
+bool SystemInfo::learn(const SystemReply& system, bool signedCounts, bool isRefusal) {
   if (system.mainVersion.empty()) return false;
   TraceAlways(kTag, "#Need Initialize:%d ##Support 128 currency:%s", system.needsInitialise,
               system.codes == 128 ? "YES" : "NO");
@@ -190,6 +190,15 @@ bool SystemInfo::learn(const SystemReply& system, bool signedCounts) {
   TraceAlways(kTag, "##bRegSerialNumber:%d", system.checksRegister);
   TraceAlways(kTag, "##wTotalRegNoteNumber:%d", system.registeredSerials);
   TraceAlways(kTag, "##wCRC:%d", system.registerChecksum);
+  TraceDump("CMarsk::IsReferenceBcFPGA", "<-----FPGA Version:", bytesOf(std::string_view(system.checkerBoard)));
+  if (system.referenceBoard) {
+    TraceAlways(kTag, "##Support FPGA Download:%d", system.allowsFpgaDownload);
+    TraceDump(kTag, "##Reference FPGA Version:", bytesOf(std::string_view(*system.referenceBoard)));
+  }
+  if (isRefusal)
+    versions_.takeRefusal(system);
+  else
+    versions_ = Versions::of(system, currencies_, host_.options.GetBCConfigValue("BCMode", 1));
   needsInitialise_ = system.needsInitialise;
   device_.set({.form = {system.codes, signedCounts},
                .mainVersion = system.mainVersion,
@@ -204,7 +213,8 @@ bool SystemInfo::learn(const SystemReply& system, bool signedCounts) {
                .readsSerialNumbers = system.readsSerialNumbers,
                .registeredSerials = system.registeredSerials,
                .registerChecksum = system.registerChecksum,
-               .checkerBoard = system.checkerBoard});
+               .checkerBoard = versions_.checker.board,
+               .checkerVersion = system.checkerVersion});
   return true;
 }
 
@@ -293,6 +303,7 @@ void SystemInfo::followUnits(const SystemReply& system, Occasion occasion) {
     otherNotes = typesBefore != 0 && !sameNotes(record->noteTypes, types);
     record->noteTypes = types;
   }
+  otherNoteTypes_ = otherNotes || (typesBefore == 0 && !types.empty());
   TraceNoteTypeList(kTag, "#RealNotes:", record->noteTypes);
 
   const auto typeBefore = static_cast<std::uint32_t>(record->deviceType);

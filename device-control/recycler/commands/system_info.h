@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "device-control/recycler/commands/eeprom.h"
+#include "device-control/recycler/data/versions.h"
 #include "device-control/recycler/link/context.h"
 #include "device-control/recycler/rules/configured_lists.h"
 
@@ -27,12 +28,15 @@ class SystemInfo {
   void checkCassetteIds();
   // The device has lost its state, as after a power cut.
   bool needsInitialise() const { return needsInitialise_; }
+  // Both as of the last answer; behind the gate.
+  const Versions& versions() const { return versions_; }
+  bool haveNoteTypesChanged() const { return otherNoteTypes_; }
   bool takeResetRequest() { return std::exchange(resetRequested_, false); }
   const std::vector<DeviceNote>& rejectNotes() const { return rejectNotes_; }  // as configured
 
  private:
   SystemInfoBody request(bool& signedCounts) const;
-  bool learn(const SystemReply& system, bool signedCounts);
+  bool learn(const SystemReply& system, bool signedCounts, bool isRefusal);
   void storeVersions(const SystemReply& system) const;
   void storeDatabases(const SystemReply& system) const;
   void adjustMapping(const SystemReply& system) const;
@@ -50,6 +54,8 @@ class SystemInfo {
   const std::vector<Currency> currencies_;
   const std::vector<DeviceNote> rejectNotes_;
 
+  Versions versions_;
+  bool otherNoteTypes_ = false;
   bool channelSettled_ = false, newRecord_ = false, otherCurrencies_ = false, resetRequested_ = false;
   std::atomic<bool> needsInitialise_ = false;
 };

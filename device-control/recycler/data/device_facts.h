@@ -24,7 +24,7 @@ class DeviceFacts {
     bool setsCountsByNoteId = false, testsToEscrow = false;
     bool readsSerialNumbers = false;
     int registeredSerials = 0, registerChecksum = 0;  // of the list that it watches for
-    std::string checkerBoard{};
+    std::string checkerBoard{}, checkerVersion{};
   };
 
   Facts get() const;

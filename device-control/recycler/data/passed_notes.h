@@ -17,6 +17,7 @@ struct PassedNote {
   NoteRecord record;
   int noteId = 0;              // 0: no note type has its code
   std::string serialNumber{};  // empty: it wasn't read
+  bool isDoubted = false;      // a count has booked it as counterfeit or suspect
 
   // From the bill checker; empty when it wasn't asked.
   std::filesystem::path serialImage{}, fullImage{};

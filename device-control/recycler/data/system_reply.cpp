@@ -89,6 +89,7 @@ SystemReply::SystemReply(std::span<const Byte> answer) {
   algorithmVersion = head.text(7);
   Bytes<7> extra;
   head.read(extra);
+  extraVersion = printable(extra);
   setsCountsByNoteId = extra[4] & 0x01;
   testsToTransport = extra[4] & 0x04;
   checksShutterForCount = extra[4] & 0x10;
@@ -118,4 +119,6 @@ SystemReply::SystemReply(std::span<const Byte> answer) {
   checksRegister = tail.byte();
   tail.read(registeredSerials);
   tail.read(registerChecksum);
+  allowsFpgaDownload = tail.byte() != 0;
+  referenceBoard = tail.text(8);
 }

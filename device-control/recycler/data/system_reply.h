@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -32,7 +33,7 @@ struct SystemReply {
 
   int codes = 40;
   // "D011112": a letter, then digits that are compared as text. 'D' is a test version without secure channel.
-  std::string mainVersion, recyclingUnitVersion, checkerVersion, algorithmVersion;
+  std::string mainVersion, recyclingUnitVersion, checkerVersion, algorithmVersion, extraVersion;
   std::string mainBoard, recyclingUnitBoard, checkerBoard;
   Byte newMainCpu = 0, newRecyclingCpu = 0;
   bool setsCountsByNoteId = false, testsToTransport = false, checksShutterForCount = false;
@@ -49,4 +50,11 @@ struct SystemReply {
   bool readsSerialNumbers = false;
   Byte checksRegister = 0;
   U16 registeredSerials, registerChecksum;
+  bool allowsFpgaDownload = false;
+  std::optional<std::string> referenceBoard;
+
+  // A bill checker whose FPGA tells only zeros goes by the reference, where the firmware has one.
+  std::string effectiveCheckerBoard() const {
+    return checkerBoard == "00000000" ? referenceBoard.value_or(checkerBoard) : checkerBoard;
+  }
 };

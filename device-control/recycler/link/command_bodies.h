@@ -54,6 +54,12 @@ struct OperationLogBody {
   Bytes<10> unused6{};
 };
 
+struct LogBody {
+  Byte kind{};
+  Byte full{};
+  Bytes<8> unused6{};
+};
+
 struct UnitTestBody {
   Byte recoveryMode{};
   Byte unused5{};

@@ -52,6 +52,7 @@ inline constexpr RowOf<GetInitialInfoBody> kGetInitialInfo({'R', 9, "GetInitialI
 inline constexpr RowOf<SetInitialInfoBody> kSetInitialInfo({'W', 1, "SetInitialInfo", "_SetInitialInfo", kAllMarks});
 inline constexpr RowOf<AdjustSensorBody> kAdjustSensor({'J', 10, "AdjustSensor", "_AdjustSensor", 0});
 inline constexpr RowOf<OperationLogBody> kOperationLog({'M', 12, "GetOpLog", "_GetOpLogRead", 0});
+inline constexpr RowOf<LogBody> kLog({'L', 10, "GetLog", "_GetLogRead", 0});
 inline constexpr RowOf<UnitTestBody> kUnitTest({'Z', 14, "UnitTest", "_UnitTest", 0});
 
 inline constexpr RowOf<InitialiseBody> kInitialise({'I', 26, "Initialize", "_Initialize", kAllMarks, 268,

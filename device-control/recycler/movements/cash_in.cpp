@@ -8,7 +8,7 @@
 #include "device-control/support/xfs_codes.h"
 
 Depositor::Depositor(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, CashCommands& commands,
-                     Recovery& recovery, UnitChecks& checks, SerialNumbers& serials)
+                     Recovery& recovery, UnitChecks& checks, SerialNumbers& serials, Signatures& signatures)
     : host_(context.host),
       units_(context.units),
       state_(context.state),
@@ -17,7 +17,8 @@ Depositor::Depositor(const Context& context, CQelDevCommWrapper& link, ControlCo
       commands_(commands),
       recovery_(recovery),
       checks_(checks),
-      serials_(serials) {}
+      serials_(serials),
+      signatures_(signatures) {}
 
 int Depositor::CashInStart(bool useRecycleUnits) {
   state_.recovery &= ~(OperationState::kPathCleared | OperationState::kConfigured | OperationState::kUnitsMatch);
@@ -63,6 +64,7 @@ int Depositor::CashIn(NOTENUMBERLIST& newNotes, bool closeRequired) {
   cashIn.awaitsRecovery = false;
   state_.levels.beginOperation();
   state_.items.clear();
+  signatures_.beginCounting();
   serials_.ResetSerialInfoFile(SerialReset::Always);
   if (cashIn.counted) cashIn.readyMode = kFurtherCount;
   if (closeRequired) return 0;

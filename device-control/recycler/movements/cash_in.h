@@ -11,7 +11,7 @@
 class Depositor {
  public:
   Depositor(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, CashCommands& commands,
-            Recovery& recovery, UnitChecks& checks, SerialNumbers& serials);
+            Recovery& recovery, UnitChecks& checks, SerialNumbers& serials, Signatures& signatures);
 
   int CashInStart(bool useRecycleUnits);
   // `newNotes`: what the escrow has gained, also when the count fails. With `closeRequired` nothing is counted.
@@ -37,4 +37,5 @@ class Depositor {
   Recovery& recovery_;
   UnitChecks& checks_;
   SerialNumbers& serials_;
+  Signatures& signatures_;
 };

@@ -10,7 +10,7 @@ constexpr std::string_view kTag = "CMarsk::Dispense";
 }  // namespace
 
 Dispenser::Dispenser(const Context& context, ControlCommands& control, DispenseCommands& commands, Recovery& recovery,
-                     Shutters& shutters, UnitChecks& checks, SerialNumbers& serials)
+                     Shutters& shutters, UnitChecks& checks, SerialNumbers& serials, Signatures& signatures)
     : options_(context.host.options),
       units_(context.units),
       rotation_(context.rotation),
@@ -21,6 +21,7 @@ Dispenser::Dispenser(const Context& context, ControlCommands& control, DispenseC
       shutters_(shutters),
       checks_(checks),
       serials_(serials),
+      signatures_(signatures),
       state_(context.state) {}
 
 std::optional<DispensePlan> Dispenser::plan(const NoteCounts& requested) const {
@@ -39,6 +40,7 @@ int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivere
   state_.dispensing = true;
   state_.lastFailures = 0;
   state_.items.clear();
+  signatures_.deleteRetracted();
   serials_.ResetSerialInfoFile(SerialReset::Always);
   laterBundle_.reset();
   state_.recovery &= ~OperationState::kPathCleared;

@@ -10,7 +10,7 @@
 class Dispenser {
  public:
   Dispenser(const Context& context, ControlCommands& control, DispenseCommands& commands, Recovery& recovery,
-            Shutters& shutters, UnitChecks& checks, SerialNumbers& serials);
+            Shutters& shutters, UnitChecks& checks, SerialNumbers& serials, Signatures& signatures);
 
   int Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered);
   int Present();
@@ -34,6 +34,7 @@ class Dispenser {
   Shutters& shutters_;
   UnitChecks& checks_;
   SerialNumbers& serials_;
+  Signatures& signatures_;
   OperationState& state_;
 
   // Of a split payout, while it lies behind the shutter. The present state says "presented" since the first bundle, so

@@ -32,7 +32,7 @@ RecoveryOptions RecoveryOptions::of(const CQelVornProperty& options) {
 }
 
 Recovery::Recovery(const Context& context, ControlCommands& control, RetractCommands& commands, UnitChecks& checks,
-                   SerialNumbers& serials)
+                   SerialNumbers& serials, Signatures& signatures)
     : context_(context),
       options_(context.host.options),
       runner_(context.runner),
@@ -41,7 +41,8 @@ Recovery::Recovery(const Context& context, ControlCommands& control, RetractComm
       control_(control),
       commands_(commands),
       checks_(checks),
-      serials_(serials) {}
+      serials_(serials),
+      signatures_(signatures) {}
 
 int Recovery::Reject(const RecoveryOptions& options) {
   state_.lastDispensed = {};
@@ -84,6 +85,7 @@ int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& opti
     RetractedDeposit deposit(context_, plan.way == Way::ToArea);
     state_.levels.beginOperation();
     state_.levels.beginTransaction();
+    signatures_.beginCounting();
     seenInEscrow_.reset();
     result = takeBack(request.area, plan, options, wasCleared);
     deposit.end(result, seenInEscrow_);

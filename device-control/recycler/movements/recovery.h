@@ -22,7 +22,7 @@ struct RecoveryOptions {
 class Recovery {
  public:
   Recovery(const Context& context, ControlCommands& control, RetractCommands& commands, UnitChecks& checks,
-           SerialNumbers& serials);
+           SerialNumbers& serials, Signatures& signatures);
 
   int Reject(const RecoveryOptions& options);
   // `wasCleared`: a reset calls, and had found the path cleared when it began.
@@ -57,5 +57,6 @@ class Recovery {
   RetractCommands& commands_;
   UnitChecks& checks_;
   SerialNumbers& serials_;
+  Signatures& signatures_;
   std::optional<NOTENUMBERLIST> seenInEscrow_;  // by the last retract from the slot
 };

@@ -6,16 +6,18 @@
 #include "device-control/support/xfs_codes.h"
 
 Connection::Connection(const Context& context, CQelDevCommWrapper& link, SystemInfo& system, FittedShutter& outer,
-                       Ticker& ticker, SerialNumbers& serials)
+                       Ticker& ticker, SerialNumbers& serials, Collector& collector)
     : host_(context.host),
       units_(context.units),
       link_(link),
       system_(system),
       outer_(outer),
       ticker_(ticker),
-      serials_(serials) {}
+      serials_(serials),
+      collector_(collector) {}
 
 int Connection::connect() {
+  collector_.files().cleanUpSoon();
   const auto loaded = units_.load();
   if (loaded == OperationRecord::Load::kUnavailable) {
     TraceError("CMarsk::ConnectDevice", "Fail to LoadOperationInfo");
@@ -39,6 +41,7 @@ int Connection::disconnect() {
   if (hasResettingShutter() && !std::exchange(resetDisabled_, true)) outer_->reset(false);
   outer_.disconnect();
   serials_.finishJobs();
+  collector_.stop();
   link_.DisconnectDevice();
   return 0;
 }

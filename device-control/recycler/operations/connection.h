@@ -9,7 +9,7 @@
 class Connection {
  public:
   Connection(const Context& context, CQelDevCommWrapper& link, SystemInfo& system, FittedShutter& outer, Ticker& ticker,
-             SerialNumbers& serials);
+             SerialNumbers& serials, Collector& collector);
 
   int connect();     // fails only without its record
   int disconnect();  // the ticker ends first
@@ -24,5 +24,6 @@ class Connection {
   FittedShutter& outer_;
   Ticker& ticker_;
   SerialNumbers& serials_;
+  Collector& collector_;
   bool resetDisabled_ = false;
 };

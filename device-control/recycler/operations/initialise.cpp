@@ -1,5 +1,8 @@
 #include "device-control/recycler/operations/initialise.h"
 
+#include <thread>
+
+#include "device-control/recycler/checker/waits.h"
 #include "device-control/recycler/serials/register_list.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
@@ -10,11 +13,11 @@ constexpr std::string_view kTag = "CMarsk::Initialize";
 
 }  // namespace
 
-Initialiser::Initialiser(const Context& context, ControlCommands& control, FittedShutter& outer, SystemInfo& system,
-                         UnitChecks& checks, DeviceStatus& status)
+Initialiser::Initialiser(const Context& context, CQelDevCommWrapper& link, ControlCommands& control,
+                         FittedShutter& outer, SystemInfo& system, UnitChecks& checks, DeviceStatus& status,
+                         Collector& collector)
     : context_(context),
       host_(context.host),
-      device_(context.facts),
       runner_(context.runner),
       control_(control),
       unitCommands_(context),
@@ -22,23 +25,23 @@ Initialiser::Initialiser(const Context& context, ControlCommands& control, Fitte
       system_(system),
       checks_(checks),
       status_(status),
-      state_(context.state) {}
+      state_(context.state),
+      collector_(collector),
+      checker_(collector.checker()),
+      pass_(context, link, checker_, collector) {}
 
 int Initialiser::Initialize(bool update, bool toStacker) {
   if (const int result = closeOuterShutter(update)) return result;
-  readOuterVersion();
   if (update) {
-    const int configured = TraceFailure(kTag, "Fail to ConfigureCashInit with return=%d", ConfigureCashInit());
-    // A test version, or a unit without firmware: it may still move.
-    const auto facts = device_.get();
-    const bool goesOn = facts.mainVersion.starts_with('D') || facts.recyclingUnitVersion.starts_with('D') ||
-                        facts.recyclingUnitVersion.starts_with("VXXXXXX");
-    if (configured != 0 && !goesOn) return configured;
-    if (host_.options.GetSysConfigValue("BillChecker", 1) != 0)
-      TraceWarning(kTag, "The bill checker isn't asked for its version yet");
-  } else if (const int configured =
-                 TraceFailure(kTag, "Fail to ConfigureCashUnit with return=%d", ConfigureCashUnit(toStacker))) {
-    return configured;
+    if (const int result = updateFirmware()) return result;
+  } else {
+    readOuterVersion();
+    greetChecker();
+  }
+  if (configureRequired_ || !update) {
+    if (const int result = TraceFailure(kTag, "Fail to ConfigureCashUnit with return=%d", ConfigureCashUnit(toStacker)))
+      return result;
+    configureRequired_ = false;
   }
 
   int result = 0;
@@ -46,6 +49,9 @@ int Initialiser::Initialize(bool update, bool toStacker) {
   if (update) {
     if (result == 0 && !runner_.lastWords().notesInPath())
       TraceFailure(kTag, "Fail to _Ready with return=%d", control_.ready(0));
+  }
+  collector_.finishUnitLog();
+  if (update) {
     checks_.CheckChangedCashUnit(false);
     checks_.CheckCashUnitInop();
   }
@@ -66,6 +72,56 @@ int Initialiser::closeOuterShutter(bool goesOn) {
   return goesOn ? 0 : checked;
 }
 
+// Each pass reads all versions anew, and so sees what the one before has achieved.
+int Initialiser::updateFirmware() {
+  const auto lastPass = host_.options.GetEPDownloadRetryCount();
+  std::optional<Versions> before;
+  for (std::uint32_t pass = 0; pass <= lastPass; ++pass) {
+    readOuterVersion();
+    const int configured = TraceFailure(kTag, "Fail to ConfigureCashInit with return=%d", ConfigureCashInit(pass));
+    // A test version, or a unit without firmware: an image may be what it needs.
+    const auto& told = system_.versions();
+    const bool goesOn =
+        told.main.starts_with('D') || told.recyclingUnit.starts_with('D') || told.recyclingUnit.starts_with("VXXXXXX");
+    if (configured != 0 && !goesOn) return configured;
+    if (lastPass == 0) host_.options.SetEPDownloadRetryCount(1);
+    greetChecker();
+
+    const auto now = versions();
+    TraceNormal(kTag, "UpdateFirmware. retry=%d", pass);
+    traceVersions(kTag, now, before ? &*before : nullptr);
+    const auto outcome = pass_.UpdateFirmware(now, before ? &*before : nullptr, pass == lastPass);
+    if (!outcome.hasTried) break;
+    if (outcome.mustConfigure) configureRequired_ = true;
+    if (outcome.checkerMustReboot) checker_.reboot();
+    before = now;
+  }
+  return 0;
+}
+
+Versions Initialiser::versions() const {
+  auto all = system_.versions();
+  const auto loaders = checker_.loaders();
+  all.boot = loaders.boot;
+  all.preLoader = loaders.preLoader;
+  all.shutter = outer_->version();
+  return all;
+}
+
+// The recycler works without an answer: only logs and pictures come this way.
+void Initialiser::greetChecker() {
+  constexpr int kTries = 3;
+  if (!checker_.isFitted()) return;
+  for (int tried = 1; TraceFailure(kTag, "Fail to _GetBcVersion with return=%d", checker_.readVersion()) != 0;
+       ++tried) {
+    if (tried == kTries) return;
+    if (tried == 1 && checker_.reboot() == 0) configureRequired_ = true;
+    std::this_thread::sleep_for(checkerWaits.betweenVersionTries);
+  }
+  if (system_.versions().checker.model() == "54")
+    TraceFailure(kTag, "Fail to _SetBcUSBReset with return=%d", checker_.setUsbReset());
+}
+
 void Initialiser::readOuterVersion() {
   TraceFailure(kTag, "Fail to _OutterShutterVersion with return=%d", outer_->readVersion());
 }
@@ -80,10 +136,10 @@ int Initialiser::initialiseDevice(bool toStacker) {
   return control_.initialise(state_.fullInitialise ? Kind::Full : Kind::Normal, toStacker);
 }
 
-int Initialiser::ConfigureCashInit() {
+int Initialiser::ConfigureCashInit(std::uint32_t pass) {
   if (const int result = system_.negotiate()) return result;
   if (const int result = readSystem()) return result;
-  return sendConfiguration();
+  return pass == 0 || system_.haveNoteTypesChanged() ? sendConfiguration() : 0;
 }
 
 int Initialiser::SetVdmTestMode(bool on) {

@@ -1,23 +1,29 @@
-// Brings the recycler into service: learns what it is, configures its units, moves its parts into place.
+// Brings the recycler into service: learns what it is, updates its firmware, configures its units, moves its parts into
+// place.
 #pragma once
 
 #include "device-control/recycler/commands/system_info.h"
+#include "device-control/recycler/firmware/update_pass.h"
 #include "device-control/recycler/operations/device_status.h"
 #include "device-control/recycler/operations/unit_checks.h"
 
 class Initialiser {
  public:
-  Initialiser(const Context& context, ControlCommands& control, FittedShutter& outer, SystemInfo& system,
-              UnitChecks& checks, DeviceStatus& status);
+  Initialiser(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, FittedShutter& outer,
+              SystemInfo& system, UnitChecks& checks, DeviceStatus& status, Collector& collector);
 
   int Initialize(bool update, bool toStacker);
   int ConfigureCashUnit(bool toStacker, Occasion occasion = Occasion::Usual);
-  int ConfigureCashInit();      // only reads and configures
+  // Only reads and configures; behind the first pass of an update only when the note types have changed.
+  int ConfigureCashInit(std::uint32_t pass = 0);
   int SetVdmTestMode(bool on);  // for a technician's tests: the device may use every cassette
 
  private:
   int closeOuterShutter(bool goesOn);
+  int updateFirmware();
   void readOuterVersion();
+  void greetChecker();
+  Versions versions() const;
   int readSystem(Occasion occasion = Occasion::Usual);
   int sendConfiguration();
   int closeAndInitialise(bool toStacker);
@@ -26,7 +32,6 @@ class Initialiser {
 
   const Context& context_;
   Host& host_;
-  const DeviceFacts& device_;
   CommandRunner& runner_;
   ControlCommands& control_;
   UnitCommands unitCommands_;
@@ -35,4 +40,8 @@ class Initialiser {
   UnitChecks& checks_;
   DeviceStatus& status_;
   OperationState& state_;
+  Collector& collector_;
+  BillChecker& checker_;
+  UpdatePass pass_;
+  bool configureRequired_ = false;  // a device has restarted
 };

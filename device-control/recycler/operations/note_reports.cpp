@@ -22,7 +22,8 @@ int NoteReports::GetItemInfoLevels(std::vector<LevelNotes>& levels) const {
 int NoteReports::GetP6Signature(int level, int index, P6Signature& signature) const {
   const auto notes = state_.levels.copy().lastOperation;
   const auto* note = notes.at(level, static_cast<std::size_t>(index));
-  signature = note ? signatureOf(*note) : P6Signature();
+  signature = note ? signatures_.signatureOf(level, note->position) : P6Signature();
+  if (note) signature.noteId = static_cast<std::uint16_t>(note->noteId);
   return 0;
 }
 
@@ -50,17 +51,11 @@ int NoteReports::CreateP6Signature(P6Signature& signature) {
   signature = {};
   if (const int result = failure("_ReadyCashIn", commands_.readyCashIn(kFirstCount))) return result;
   state_.levels.beginOperation();
+  signatures_.beginCounting();
   const auto counted = commands_.count(kFirstCount, CountFor::Signature);
   if (failure("_Count", counted.code) != 0 || counted.escrow.empty()) return counted.code;
-  signature = signatureOf({counted.escrow[0].usNoteID, counted.firstPosition});
+  signature = signatures_.ReadP6Signature(counted.firstPosition);
+  signature.noteId = static_cast<std::uint16_t>(counted.escrow[0].usNoteID);
   if (const int result = failure("_Rollback", commands_.rollBack(CountFor::Signature))) return result;
   return counted.escrow.total() == 1 ? 0 : xfs::kCimTooManyItems;
-}
-
-P6Signature NoteReports::signatureOf(const LevelLists::Note& note) const {
-  TraceWarning("CMarsk::ReadP6Signature", "The bill checker isn't asked for the signature of note %d yet",
-               note.position);
-  P6Signature signature;
-  signature.noteId = static_cast<std::uint16_t>(note.noteId);
-  return signature;
 }

@@ -7,8 +7,8 @@
 
 class NoteReports {
  public:
-  NoteReports(const Context& context, CashCommands& commands)
-      : host_(context.host), state_(context.state), commands_(commands) {}
+  NoteReports(const Context& context, CashCommands& commands, Signatures& signatures)
+      : host_(context.host), state_(context.state), commands_(commands), signatures_(signatures) {}
 
   // These two give only levels that have notes.
   int GetP6Info(std::vector<LevelNotes>& levels) const;
@@ -22,9 +22,8 @@ class NoteReports {
   int CreateP6Signature(P6Signature& signature);
 
  private:
-  P6Signature signatureOf(const LevelLists::Note& note) const;
-
   Host& host_;
   OperationState& state_;
   CashCommands& commands_;
+  Signatures& signatures_;
 };

@@ -14,12 +14,19 @@ constexpr std::uint32_t kPicturesAfterError = 0x1, kListByWorker = 0x200;  // bi
 
 }  // namespace
 
-SerialNumbers::SerialNumbers(const Context& context)
+// What the job has found so far. It may outlive the step that waits for it.
+struct SerialNumbers::Pictures {
+  std::mutex mutex;
+  std::vector<PassedNote> notes;
+};
+
+SerialNumbers::SerialNumbers(const Context& context, Collector& collector)
     : host_(context.host),
       device_(context.facts),
       units_(context.units),
       runner_(context.runner),
-      checkerFitted_(host_.options.GetSysConfigValue("BillChecker", 1) != 0),
+      collector_(collector),
+      checkerFitted_(collector.checker().isFitted()),
       records_(host_, device_, context.state),
       rows_(host_.options) {
   runner_.watch(*this);
@@ -69,7 +76,9 @@ void SerialNumbers::step(PassedNotes passed, const RecordWishes& wishes) try {
   if (!device_.get().readsSerialNumbers || !(host_.options.GetSerialNumber() & row.listBits)) return;
   if (passed.passage == Passage::FromSlot && !checkerFitted_) return;
   auto numbers = askForNumbers(passed);
-  if (wantsPictures(passed) && row.hasRecords()) makeRecords(std::move(passed), std::move(numbers), wishes);
+  if (!wantsPictures(passed)) return;
+  const auto pictures = askForPictures(passed);
+  if (row.hasRecords()) makeRecords(std::move(passed), std::move(numbers), *pictures, wishes);
 } catch (const std::exception& error) {
   TraceError(kTag, "Exception!! %s", error.what());  // the notes have moved: their command must go on
 }
@@ -96,6 +105,7 @@ SerialNumbers::Numbers SerialNumbers::readNumbers(const PassedNotes& passed) {
   if (numberAt(answer.from(kListAt), 0, sizeof(U16)) == 0) return {};  // no note has passed
   publishList(host_, list, passed);
   writeListFiles(host_.options, list, passed);
+  collector_.files().noteSavedFile();
   Numbers numbers;
   for (const auto& entry : list) numbers.push_back(entry.first);
   return numbers;
@@ -106,7 +116,27 @@ bool SerialNumbers::wantsPictures(const PassedNotes& passed) const {
   return checkerFitted_ && host_.options.GetNoteSerialImage() & bits;
 }
 
-void SerialNumbers::makeRecords(PassedNotes passed, std::future<Numbers> asked, const RecordWishes& wishes) {
+std::shared_ptr<SerialNumbers::Pictures> SerialNumbers::askForPictures(const PassedNotes& passed) {
+  const auto pictures = std::make_shared<Pictures>();
+  pictures->notes = passed.notes;
+  worker_.post([this, passed, pictures](const std::stop_token& stop) {
+    const auto handBack = [&](std::size_t place, const PassedNote& note) {
+      const std::lock_guard lock(pictures->mutex);
+      pictures->notes[place] = note;
+    };
+    collector_.serialImages().ReadSerialImages(passed, handBack, stop);
+  });
+  return pictures;
+}
+
+bool SerialNumbers::recordsNamePictures() const {
+  const auto& options = host_.options;
+  return options.GetEnableSerial4INIFile() != 0 || options.IsNeedDailyRecord() || options.IsSaveFsnFile() ||
+         options.IsUseSnMdb();
+}
+
+void SerialNumbers::makeRecords(PassedNotes passed, std::future<Numbers> asked, Pictures& pictures,
+                                const RecordWishes& wishes) {
   const Deadline deadline(patience());
   Numbers numbers;
   if (asked.wait_for(deadline.left()) == std::future_status::ready) {
@@ -114,6 +144,13 @@ void SerialNumbers::makeRecords(PassedNotes passed, std::future<Numbers> asked, 
     TraceAlways(kTag, ">>>>>> Completed %s Serial Image <<<<<<", rowOf(passed.passage).traceWord);
   } else {
     TraceError(kTag, "No serial numbers after %d ms: the records are made without them", patience().count());
+  }
+  if (recordsNamePictures() && !worker_.waitForJobs(deadline.left()))
+    TraceError(kTag, "Pictures are still being read after %d ms: the records name those that are there",
+               patience().count());
+  {
+    const std::lock_guard lock(pictures.mutex);
+    passed.notes = pictures.notes;
   }
   for (std::size_t i = 0; i < std::min(numbers.size(), passed.notes.size()); ++i)
     passed.notes[i].serialNumber = numbers[i];

@@ -9,6 +9,7 @@
 
 #include <future>
 
+#include "device-control/recycler/checker/collector.h"
 #include "device-control/recycler/link/context.h"
 #include "device-control/recycler/serials/note_rows.h"
 #include "device-control/recycler/serials/serial_records.h"
@@ -16,7 +17,7 @@
 
 class SerialNumbers final : private CommandWatcher {
  public:
-  explicit SerialNumbers(const Context& context);
+  SerialNumbers(const Context& context, Collector& collector);
 
   void removeOldData();  // rows and FSN data
   void finishJobs();     // waits for them as long as the settings allow, and stops what still runs then
@@ -33,12 +34,15 @@ class SerialNumbers final : private CommandWatcher {
 
  private:
   using Numbers = std::vector<std::string>;  // one for each record of the device's list
+  struct Pictures;
 
   void before(const CommandRow& row) override;
   std::future<Numbers> askForNumbers(const PassedNotes& passed);
   Numbers readNumbers(const PassedNotes& passed);
   bool wantsPictures(const PassedNotes& passed) const;
-  void makeRecords(PassedNotes passed, std::future<Numbers> asked, const RecordWishes& wishes);
+  std::shared_ptr<Pictures> askForPictures(const PassedNotes& passed);
+  bool recordsNamePictures() const;
+  void makeRecords(PassedNotes passed, std::future<Numbers> asked, Pictures& pictures, const RecordWishes& wishes);
   std::chrono::milliseconds patience() const;
   NoteTypes noteTypes() const { return units_.record().access()->noteTypes; }
 
@@ -46,6 +50,7 @@ class SerialNumbers final : private CommandWatcher {
   const DeviceFacts& device_;
   CashUnits& units_;
   CommandRunner& runner_;
+  Collector& collector_;
   const bool checkerFitted_;
   SerialRecords records_;
   NoteRows rows_;

@@ -9,7 +9,8 @@ namespace {
 struct Records : testing::TestWithParam<int>, SerialsRig {
   Records() : SerialsRig(GetParam()) {}
 
-  // A genuine, a suspect and an unreadable note. Gives the file without its time and its root.
+  // A genuine, a suspect and an unreadable note. Gives the file without its time and root, and of a picture's path the
+  // end.
   std::string countThree(int format) {
     switchOn(format);
     Qel_SetRegIntValue(keys::kCommon, "dwP6Control", 3);
@@ -19,6 +20,7 @@ struct Records : testing::TestWithParam<int>, SerialsRig {
     count({{100, 1}, {50, 1, kSuspect}, {0, 1}});
     auto text = readFile(iniFile()).value_or("");
     text = std::regex_replace(text, std::regex(R"(\d{4}([-/])\d\d.\d\d \d\d:\d\d:\d\d)"), "Y$1M");
+    text = std::regex_replace(text, std::regex(R"(=/.*/IN/Ferow_\d{6}_00)"), "=");
     return std::regex_replace(text, std::regex(bench.root.path().string()), "ROOT");
   }
 };
@@ -33,9 +35,9 @@ TEST_P(Records, FirstFormat) {
   EXPECT_EQ(countThree(1),
             "[Cash_Info]\nOperationTime=Y-M\nOperationType=02\nLEVEL4_COUNT=1\nLEVEL3_COUNT=0\nLEVEL2_COUNT=2\n"
             "FSNDirectory=ROOT/GZH\n"
-            "[LEVEL4_001]\nIndex=0\nValue=100\nNoteVersion=0\nSerialNumber=G1\nImageFile=\nCurrency=USD\n"
-            "[LEVEL2_001]\nIndex=1\nValue=50\nNoteVersion=0\nSerialNumber=S2\nImageFile=\nCurrency=USD\n"
-            "[LEVEL2_002]\nIndex=2\nValue=0\nNoteVersion=9999\nSerialNumber=U3\nImageFile=\nCurrency=UNK\n");
+            "[LEVEL4_001]\nIndex=0\nValue=100\nNoteVersion=0\nSerialNumber=G1\nImageFile=1_01.gsn\nCurrency=USD\n"
+            "[LEVEL2_001]\nIndex=1\nValue=50\nNoteVersion=0\nSerialNumber=S2\nImageFile=2_01.gsn\nCurrency=USD\n"
+            "[LEVEL2_002]\nIndex=2\nValue=0\nNoteVersion=9999\nSerialNumber=U3\nImageFile=3_01.gsn\nCurrency=UNK\n");
   EXPECT_EQ(items(kGenuine) + "|" + items(kSuspect) + "|" + items(kCounterfeit), "1:G1||2:S2 0:U3");
   EXPECT_EQ(extra("BillSn") + extra("BillSnDoubt") + extra("BillSnFake"), "G1,S2,U3,");
   EXPECT_THAT(extra("ImageDirDoubt"), testing::EndsWith("/IN"));
@@ -45,11 +47,11 @@ TEST_P(Records, SecondFormat) {
   Qel_SetRegIntValue(keys::kSerialNumber, "dwSaveFsnFile", 1);  // there is no library for it
   EXPECT_EQ(countThree(2),
             "[ID_001]\nusLevel=0\nusNoteValue=100\nusCurrency=USD\nusVersion=1999\nusQuality=80\nSNR-Number=G1\n"
-            "SNR-BitmapFile=\nFull-BitmapFile=\nDot-Matrix=\nusErrCode=120000\n"
+            "SNR-BitmapFile=1_01.gsn\nFull-BitmapFile=\nDot-Matrix=\nusErrCode=120000\n"
             "[REFUSED_001]\nusLevel=2\nusNoteValue=50\nusCurrency=USD\nusVersion=2005\nusQuality=0\nSNR-Number=S2\n"
-            "SNR-BitmapFile=\nFull-BitmapFile=\nDot-Matrix=\nusErrCode=120000\n"
+            "SNR-BitmapFile=2_01.gsn\nFull-BitmapFile=\nDot-Matrix=\nusErrCode=120000\n"
             "[REFUSED_002]\nusLevel=3\nusNoteValue=0\nusCurrency=UNK\nusVersion=9999\nusQuality=0\nSNR-Number=\n"
-            "SNR-BitmapFile=\nFull-BitmapFile=\nDot-Matrix=\nusErrCode=120000\n"
+            "SNR-BitmapFile=3_01.gsn\nFull-BitmapFile=\nDot-Matrix=\nusErrCode=120000\n"
             "[General-Info]\nSNRInfo-1=G1\nTotal-Records=1\nRefused-Records=2\nNoteSN-Records=2\nOperation-Mode=4\n"
             "Operation-Time=Y/M\n");
   EXPECT_EQ(items(kGenuine) + "|" + items(kSuspect) + "|" + items(kCounterfeit), "1:G1|2:S2|0:");
@@ -74,7 +76,7 @@ TEST_P(Records, NamesAreMapped) {
   EXPECT_THAT(countThree(1),
               testing::StartsWith("[Head]\nOperationTime=Y-M\nOperationType=02\nLEVEL4_COUNT=1\nLEVEL3_COUNT=0\n"
                                   "Fakes=2\nFSNDirectory=ROOT/GZH\n[First]\nIndex=0\nValue=100\nRelease=1999\n"
-                                  "NoteID=1\nNoteVersion=0\nSN=G1\nImageFile=\nCurrency=USD\n[LEVEL2_001]\n"));
+                                  "NoteID=1\nNoteVersion=0\nSN=G1\nImageFile=1_01.gsn\nCurrency=USD\n[LEVEL2_001]\n"));
 }
 
 TEST_P(Records, FiftyNumbersMakeAKey) {
@@ -137,9 +139,10 @@ TEST_F(RecordsOnce, Bank2KeepsADailyRecord) {
   startReady();
   ASSERT_EQ(pay({1, 1}), 0);
   ASSERT_EQ(retract(), 0);
-  EXPECT_THAT(contentOf(R"(SPSerialNo/Data/\d{8}\.txt$)"),
-              testing::MatchesRegex("4,AB00000001,,100,0,USD;4,AB00000002,,50,0,USD;\\|[0-9]{6};302\r\n"
-                                    "4,AB00000002,,50,0,USD;4,AB00000001,,100,0,USD;\\|[0-9]{6};305\r\n"));
+  EXPECT_THAT(
+      std::regex_replace(contentOf(R"(SPSerialNo/Data/\d{8}\.txt$)"), std::regex(R"(/[^,]*/(\w+)/Ferow_[^,]*)"), "$1"),
+      testing::MatchesRegex("4,AB00000001,OUT,100,0,USD;4,AB00000002,OUT,50,0,USD;\\|[0-9]{6};302\r\n"
+                            "4,AB00000002,RETRACT,50,0,USD;4,AB00000001,RETRACT,100,0,USD;\\|[0-9]{6};305\r\n"));
 }
 
 TEST_F(RecordsOnce, EachNoteOfANamedTransactionGetsARow) {

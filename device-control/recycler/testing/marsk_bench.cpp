@@ -3,9 +3,11 @@
 #include <cctype>
 #include <utility>
 
+#include "device-control/recycler/checker/waits.h"
 #include "device-control/recycler/testing/marsk_settings.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -17,10 +19,21 @@ std::int32_t execute(const char* name, const DEV_CMD* command, std::int32_t time
   return returned;
 }
 
+std::int32_t update(const char* name, const DEV_CMD* command, std::int32_t timeout, DEV_RESP* response) {
+  const auto returned = in_process::UpdateFirmware(name, command, timeout, response);
+  noteCommand(name, *command, *response);
+  return returned;
+}
+
+constexpr std::chrono::milliseconds kMoment(1);
+
 }  // namespace
 
 MarskBench::MarskBench(int codes) : machine(codes) {
   writeMarskSettings(codes);
+  machine.holdChecker(checker);
+  endpoint.restartTime = checkerEndpoint.restartTime = kMoment;
+  checkerWaits.betweenVersionTries = checkerWaits.afterFailedReboot = kMoment;
   noteCommand = [this](std::string_view device, const DEV_CMD& command, DEV_RESP& response) {
     note(device, command, response);
   };
@@ -32,11 +45,13 @@ void MarskBench::fit(OuterKind kind) {
   if (kind == OuterKind::Serial) outer.emplace(Face::Serial, CQelDevCommWrapper::kSerialShutter);
   if (kind == OuterKind::Tessly) outer.emplace(Face::Tessly, CQelDevCommWrapper::kSecondSerialShutter);
   outer->machine.standBefore(machine);
+  outer->endpoint.restartTime = kMoment;
   Qel_SetRegIntValue(keys::kSysConfig, "dwOutterShutter", static_cast<int>(kind));
 }
 
 void MarskBench::note(std::string_view device, const DEV_CMD& command, DEV_RESP& response) {
-  const bool ofOuter = device != CQelDevCommWrapper::kMainUnit && device != CQelDevCommWrapper::kBillChecker;
+  if (device == CQelDevCommWrapper::kBillChecker) return noteOfChecker(command, response);
+  const bool ofOuter = device != CQelDevCommWrapper::kMainUnit;
   const bool poll = command.commandClass == 'P';
   const char mi = static_cast<char>(ofOuter ? std::tolower(poll ? 'P' : command.bulkMi) : poll ? 's' : command.bulkMi);
   {
@@ -48,12 +63,30 @@ void MarskBench::note(std::string_view device, const DEV_CMD& command, DEV_RESP&
   afterCommand(mi, response);
 }
 
+void MarskBench::noteOfChecker(const DEV_CMD& command, DEV_RESP& response) {
+  {
+    const std::lock_guard lock(mutex_);
+    const auto &first = command.parameter[1], &second = command.parameter[2];
+    checkerCommands_ += command.bulkMi != 0 ? static_cast<char>(command.bulkMi) : command.commandClass;
+    checkerCommands_ += first != 0 || second != 0 ? formatted("%d.%d ", first, second) : " ";
+  }
+  afterCheckerCommand(command, response);
+}
+
+std::string MarskBench::takeCheckerCommands() {
+  const std::lock_guard lock(mutex_);
+  return std::exchange(checkerCommands_, {});
+}
+
 DevCommEntries MarskBench::entries() const {
   auto entries = in_process::entries<DevCommEntries>();
   entries.ExecuteCommand = entries.SecureExecuteCommand = &execute;
   entries.ExecuteCommand2 =
       entries.SecureExecuteCommandEx = [](const char* name, const DEV_CMD* command, std::int32_t timeout, std::int32_t,
                                           DEV_RESP* response) { return execute(name, command, timeout, response); };
+  entries.UpdateFirmware = entries.SecureUpdateFirmware = &update;
+  entries.SecureUpdateFirmwareEx = [](const char* name, const DEV_CMD* command, std::int32_t timeout, std::int32_t,
+                                      DEV_RESP* response) { return update(name, command, timeout, response); };
   return entries;
 }
 

@@ -20,6 +20,8 @@ class MarskBench {
   explicit MarskBench(int codes);
 
   TestRoot root;
+  SimulatedFerow checker;  // always there; the settings say that none is fitted
+  UsbEndpoint checkerEndpoint{checker, kCheckerFraming};
   SimulatedMarsk machine;
   UsbEndpoint endpoint{machine};
   DevCommEntries entries() const;
@@ -36,6 +38,9 @@ class MarskBench {
   // The commands since the last call, a letter each; 's' is a look at the sensors. Those of the outer shutter are small
   // letters, and 'p' is a look at its sensors.
   std::string takeCommands();
+  // Those of the bill checker: a letter, and its parameters unless both are 0. "J U1.0 F3.2 Q "
+  std::string takeCheckerCommands();
+  std::function<void(const DEV_CMD& command, DEV_RESP& response)> afterCheckerCommand = [](auto&, auto&) {};
   struct Sent {
     DEV_CMD command;  // without its data
     std::vector<Byte> data;
@@ -63,10 +68,11 @@ class MarskBench {
  private:
   void note(std::string_view device, const DEV_CMD& command, DEV_RESP& response);
 
+  void noteOfChecker(const DEV_CMD& command, DEV_RESP& response);
   bool isOuter(char letter) const;
 
-  InProcessDevice inProcess_{"qel GVorn", endpoint};
+  InProcessDevice inProcess_{"qel GVorn", endpoint}, checkerInProcess_{"qel Pindrel", checkerEndpoint};
   std::mutex mutex_;
-  std::string commands_;
+  std::string commands_, checkerCommands_;
   std::map<char, Sent> sent_;
 };

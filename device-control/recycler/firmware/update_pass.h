@@ -1,0 +1,34 @@
+// One pass over all firmware units: deletes the databases that mustn't be there, and sends each unit its newest file.
+// A failure ends no pass. The caller reads the versions anew and repeats it, until one finds nothing to do.
+#pragma once
+
+#include "device-control/recycler/firmware/download.h"
+
+class UpdatePass {
+ public:
+  struct Outcome {
+    bool hasTried = false;  // to delete or send anything
+    bool checkerMustReboot = false;
+    bool mustConfigure = false;
+  };
+
+  UpdatePass(const Context& context, CQelDevCommWrapper& link, BillChecker& checker, Collector& collector)
+      : options_(context.host.options), link_(link), checker_(checker), download_(context, link, collector) {}
+
+  // `before`: the versions of the pass before, null in the first.
+  Outcome UpdateFirmware(const Versions& versions, const Versions* before, bool isLast);
+
+ private:
+  void deleteDatabase(int number, Outcome& outcome);
+  std::optional<std::filesystem::path> fileToSend(const FirmwareUnit& unit, const FirmwareUnit* before,
+                                                  const Versions& versions) const;
+  bool send(const FirmwareUnit& unit, const std::filesystem::path& file, Outcome& outcome);
+
+  CQelVornProperty& options_;
+  CQelDevCommWrapper& link_;
+  BillChecker& checker_;
+  Download download_;
+};
+
+// A line for each part: its version, or with `before` the old and the new one.
+void traceVersions(std::string_view tag, const Versions& versions, const Versions* before);
