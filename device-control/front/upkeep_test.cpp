@@ -274,7 +274,6 @@ TEST_P(Upkeep, Replenish) {
 }
 
 TEST_P(Upkeep, Signature) {
-  if (GetParam() != World::kWithoutDevice) GTEST_SKIP() << "the Marsk's signatures have no data";
   const SignatureStandIn library;
   Bank bank(GetParam(), {common("dwP6Control", 1)}, {.billChecker = true});
   EXPECT_EQ(bank.ask(1302)["bCompareSignatures"], true);
