@@ -87,7 +87,9 @@ class RecordFiles {
 
   fs::path evidenceFile() const {
     const auto serial = DecodeNoteSerial(record_.head);
-    TraceAlways("CMarsk::EnableSaveP6NoteSerialImage", "## Index (%d) usP6Signature(%d)", position_, position_);
+    const int list = passed_.notes[static_cast<std::size_t>(position_ - 1)].record.reason() == NoteRecord::kIsSuspect;
+    TraceAlways("CMarsk::EnableSaveP6NoteSerialImage", "##[%d] Index (%d) usP6Signature(%d)", list, position_,
+                position_);
     return options_.GetP6ImageDir() / passed_.time.text("%04d%02d%02d") /
            formatted("%s_%s_%03d.jpg", passed_.time.text("%04d%02d%02d_%02d%02d%02d"),
                      serial.empty() ? "" : safeName(serial), position_);

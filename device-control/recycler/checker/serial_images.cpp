@@ -36,7 +36,8 @@ SerialImages::SerialImages(const CQelVornProperty& options, BillChecker& checker
     fs::remove(Qel_MakePath(options.GetConfigDir(), kListName, "dat"), ignored);
 }
 
-void SerialImages::ReadSerialImages(PassedNotes passed, const Progress& progress, const std::stop_token& stop) {
+void SerialImages::ReadSerialImages(PassedNotes passed, bool forIniFile, const Progress& progress,
+                                    const std::stop_token& stop) {
   const JobTrace trace(jobs::kSerialImages);
   if (!checker_.countImages(BillChecker::Use::Picture, 1) || stop.stop_requested()) return;
   const auto block = checker_.readImage(ImageKind::SerialBlock, 0);
@@ -46,15 +47,9 @@ void SerialImages::ReadSerialImages(PassedNotes passed, const Progress& progress
     GetParserSerialImage(block->bytes(), passed, options_, files_, stop);
   }
   for (std::size_t i = 0; i < passed.notes.size(); ++i) progress(i, passed.notes[i]);
-  if (wantsWholeNotes(passed) && !stop.stop_requested()) readWholeNotes(passed, progress, stop);
+  const bool wantsWholeNotes = forIniFile && options_.GetSaveSerialNoteImage() & rowOf(passed.passage).pictureBit;
+  if (wantsWholeNotes && !stop.stop_requested()) readWholeNotes(passed, progress, stop);
   TraceAlways(jobs::kSerialBlock.tag, "##SET EVENT ITEM INFO");
-}
-
-// They are made for the INI file, which names them.
-bool SerialImages::wantsWholeNotes(const PassedNotes& passed) const {
-  const auto& row = rowOf(passed.passage);
-  return row.hasRecords() && options_.GetEnableSerial4INIFile() != 0 &&
-         options_.GetSaveSerialNoteImage() & row.pictureBit;
 }
 
 void SerialImages::readWholeNotes(PassedNotes& passed, const Progress& progress, const std::stop_token& stop) {

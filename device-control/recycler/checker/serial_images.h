@@ -18,10 +18,10 @@ class SerialImages {
 
   SerialImages(const CQelVornProperty& options, BillChecker& checker, Retention& files);
 
-  void ReadSerialImages(PassedNotes passed, const Progress& progress, const std::stop_token& stop);
+  // `forIniFile`: that is to be written, and whole notes are made only for it to name them.
+  void ReadSerialImages(PassedNotes passed, bool forIniFile, const Progress& progress, const std::stop_token& stop);
 
  private:
-  bool wantsWholeNotes(const PassedNotes& passed) const;
   void readWholeNotes(PassedNotes& passed, const Progress& progress, const std::stop_token& stop);
   void keepInList(int position, std::span<const Byte> sides);
   std::filesystem::path saveWholeNote(const PassedNotes& passed, int position, std::span<const Byte> sides);

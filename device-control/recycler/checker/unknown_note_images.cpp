@@ -1,7 +1,5 @@
 #include "device-control/recycler/checker/unknown_note_images.h"
 
-#include <utility>
-
 #include "device-control/support/vorn_trace.h"
 #include "platform/picture.h"
 
@@ -28,9 +26,10 @@ void UnknownNoteImages::fetch(const LocalTime& time, std::span<const int> positi
   }
 }
 
-void UnknownNoteImages::DeleteBeforeUnKnownImage() {
+void UnknownNoteImages::DeleteBeforeUnKnownImage(const Files& earlier, std::size_t unknown) {
   constexpr std::string_view kTag = "CMarsk::DeleteBeforeUnKnownImage";
-  for (const auto& file : std::exchange(recent_, {})) {
+  if (recent_.size() < unknown) return;
+  for (const auto& file : earlier) {
     TraceAlways(kTag, "-->Delete UnKnown image file=[%s]", file.string());
     std::error_code error;
     std::filesystem::remove(file, error);

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <span>
 #include <stop_token>
+#include <utility>
 #include <vector>
 
 #include "device-control/recycler/checker/bill_checker.h"
@@ -15,18 +16,22 @@ std::optional<std::string> jpegOfSides(const CQelVornProperty& options, std::spa
 
 class UnknownNoteImages {
  public:
+  using Files = std::vector<std::filesystem::path>;
+
   UnknownNoteImages(const CQelVornProperty& options, BillChecker& checker, Retention& files)
       : options_(options), checker_(checker), files_(files) {}
 
   void fetch(const LocalTime& time, std::span<const int> positions, const std::stop_token& stop);
 
-  // The pictures since the last of these two calls: they stay for good, or go since their notes have passed again.
-  void keep() { recent_.clear(); }
-  void DeleteBeforeUnKnownImage();
+  // Gives the pictures since the last call, and forgets them: they stay unless the caller hands them in below.
+  Files keep() { return std::exchange(recent_, {}); }
+  // The notes of `earlier` have passed again, and so many were still unknown. The old pictures go only if each of those
+  // has got a new one.
+  void DeleteBeforeUnKnownImage(const Files& earlier, std::size_t unknown);
 
  private:
   const CQelVornProperty& options_;
   BillChecker& checker_;
   Retention& files_;
-  std::vector<std::filesystem::path> recent_;
+  Files recent_;
 };

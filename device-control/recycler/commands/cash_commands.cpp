@@ -106,7 +106,8 @@ void CashCommands::recordCounted(const Answer& answer, const NotePass& pass, std
   const auto booked = state_.levels.copy().lastOperation;
   for (const auto level : {kCounterfeit, kSuspect})
     for (const auto& note : booked.of(level))
-      passed.notes.at(static_cast<std::size_t>(note.position - 1)).isDoubted = true;
+      if (note.position <= std::ssize(passed.notes))
+        passed.notes[static_cast<std::size_t>(note.position - 1)].isDoubted = true;
   serials_.step(std::move(passed));
 }
 

@@ -43,6 +43,8 @@ SlotOutcome RetractCommands::retractFromSlot(const SlotRetract& order) {
   const auto reply = answer.reply();
   const auto pass = readNotes(reply, kFromSlot);
   noteLevels(pass, order.booksLevels);
+  // On the disk before anything waits for the bill checker.
+  const int code = order.stopsAtUnknown && stopAtUnknown(pass) ? xfs::kHardwareError : answer.code;
   collector_.signatures().saveRetracted(pass);
   const auto block = reply.escrow();
   TraceAlways(kFromSlot, "wInvalidNoteCount = %d wL2NoteCount = %d wL3NoteCount = %d", block.unknown(), block.level2(),
@@ -51,7 +53,7 @@ SlotOutcome RetractCommands::retractFromSlot(const SlotRetract& order) {
   escrow.add(0, block.unknown());
   serials_.step(serials_.passedNotes(Passage::FromSlot, answer, genuineAmount(pass)), {.any = state_.recordsSerials});
   collector_.collect(commands::kRetractFromSlot, answer, &pass);
-  return {order.stopsAtUnknown && stopAtUnknown(pass) ? xfs::kHardwareError : answer.code, escrow};
+  return {code, escrow};
 }
 
 NotePass RetractCommands::readNotes(const OperationReply& reply, std::string_view tag) const {
@@ -102,9 +104,10 @@ int RetractCommands::retract(std::uint32_t meant, bool toStacker, bool areRead) 
     const auto pass = readNotes(answer.reply(), kRetract);
     noteLevels(pass, !areRead);
     serials_.step(serials_.passedNotes(Passage::Retract, answer, genuineAmount(pass)));
-    // Notes that have all passed again get new pictures.
-    if (areRead && answer.code == 0 && !pass.unknown.empty()) collector_.unknownNotes().DeleteBeforeUnKnownImage();
+    const bool passedAgain = areRead && answer.code == 0 && pass.seen() > 0;
+    const auto earlier = collector_.unknownNotes().keep();
     collector_.collect(row, answer, &pass);
+    if (passedAgain) collector_.unknownNotes().DeleteBeforeUnKnownImage(earlier, pass.unknown.size());
   } else if (answer.arrived) {
     collector_.collect(row, answer, nullptr);
   }

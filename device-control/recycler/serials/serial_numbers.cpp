@@ -77,7 +77,8 @@ void SerialNumbers::step(PassedNotes passed, const RecordWishes& wishes) try {
   if (passed.passage == Passage::FromSlot && !checkerFitted_) return;
   auto numbers = askForNumbers(passed);
   if (!wantsPictures(passed)) return;
-  const auto pictures = askForPictures(passed);
+  const bool forIniFile = row.hasRecords() && wishes.textFiles && host_.options.GetEnableSerial4INIFile() != 0;
+  const auto pictures = askForPictures(passed, forIniFile);
   if (row.hasRecords()) makeRecords(std::move(passed), std::move(numbers), *pictures, wishes);
 } catch (const std::exception& error) {
   TraceError(kTag, "Exception!! %s", error.what());  // the notes have moved: their command must go on
@@ -116,15 +117,15 @@ bool SerialNumbers::wantsPictures(const PassedNotes& passed) const {
   return checkerFitted_ && host_.options.GetNoteSerialImage() & bits;
 }
 
-std::shared_ptr<SerialNumbers::Pictures> SerialNumbers::askForPictures(const PassedNotes& passed) {
+std::shared_ptr<SerialNumbers::Pictures> SerialNumbers::askForPictures(const PassedNotes& passed, bool forIniFile) {
   const auto pictures = std::make_shared<Pictures>();
   pictures->notes = passed.notes;
-  worker_.post([this, passed, pictures](const std::stop_token& stop) {
+  worker_.post([this, passed, forIniFile, pictures](const std::stop_token& stop) {
     const auto handBack = [&](std::size_t place, const PassedNote& note) {
       const std::lock_guard lock(pictures->mutex);
       pictures->notes[place] = note;
     };
-    collector_.serialImages().ReadSerialImages(passed, handBack, stop);
+    collector_.serialImages().ReadSerialImages(passed, forIniFile, handBack, stop);
   });
   return pictures;
 }
@@ -139,15 +140,17 @@ void SerialNumbers::makeRecords(PassedNotes passed, std::future<Numbers> asked, 
                                 const RecordWishes& wishes) {
   const Deadline deadline(patience());
   Numbers numbers;
-  if (asked.wait_for(deadline.left()) == std::future_status::ready) {
+  if (asked.wait_for(deadline.left()) == std::future_status::ready)
     numbers = asked.get();
-    TraceAlways(kTag, ">>>>>> Completed %s Serial Image <<<<<<", rowOf(passed.passage).traceWord);
-  } else {
+  else
     TraceError(kTag, "No serial numbers after %d ms: the records are made without them", patience().count());
+  if (recordsNamePictures()) {
+    if (worker_.waitForJobs(deadline.left()))
+      TraceAlways(kTag, ">>>>>> Completed %s Serial Image <<<<<<", rowOf(passed.passage).traceWord);
+    else
+      TraceError(kTag, "Pictures are still being read after %d ms: the records name those that are there",
+                 patience().count());
   }
-  if (recordsNamePictures() && !worker_.waitForJobs(deadline.left()))
-    TraceError(kTag, "Pictures are still being read after %d ms: the records name those that are there",
-               patience().count());
   {
     const std::lock_guard lock(pictures.mutex);
     passed.notes = pictures.notes;

@@ -40,7 +40,7 @@ class SerialNumbers final : private CommandWatcher {
   std::future<Numbers> askForNumbers(const PassedNotes& passed);
   Numbers readNumbers(const PassedNotes& passed);
   bool wantsPictures(const PassedNotes& passed) const;
-  std::shared_ptr<Pictures> askForPictures(const PassedNotes& passed);
+  std::shared_ptr<Pictures> askForPictures(const PassedNotes& passed, bool forIniFile);
   bool recordsNamePictures() const;
   void makeRecords(PassedNotes passed, std::future<Numbers> asked, Pictures& pictures, const RecordWishes& wishes);
   std::chrono::milliseconds patience() const;
