@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "device-control/recycler/marsk.h"
+#include "device-control/recycler/testing/firmware_images.h"
 #include "device-control/recycler/testing/marsk_settings.h"
 #include "device-control/recycler/testing/simulated_bus.h"
 #include "device-control/support/keys.h"
@@ -9,6 +10,7 @@
 #include "device-control/support/xfs_codes.h"
 #include "host-identity/testing/made_up_host.h"
 #include "platform/testing/test_root.h"
+#include "platform/text.h"
 #include "secure-channel/testing/known_session.h"
 #include "simulator/marsk/marsk.h"
 #include "simulator/plug.h"
@@ -56,6 +58,49 @@ TEST_P(Bus, PaysPresentsAndRejects) {
   EXPECT_EQ(count(0), 979);
   EXPECT_EQ(count(kRejectUnit), 11);
   EXPECT_EQ(simulator.tell("runs 7"), "2");
+}
+
+class FirmwareOnTheBus : public testing::TestWithParam<const char*> {};
+INSTANTIATE_TEST_SUITE_P(Channels, FirmwareOnTheBus, testing::Values("Marsk", "Marsk-secure"));
+
+TEST_P(FirmwareOnTheBus, ArrivesByteForByteAndOnce) {
+  TestRoot root;
+  known::writeKeys(root.path());
+  const SimulatedBus simulator(std::vector<std::string>{GetParam(), "Ferow", "Shutter"});
+  simulator.tell("heal");
+  writeMarskSettings(128);
+  Qel_SetRegIntValue(keys::kSysConfig, "dwBillChecker", 1);
+  Qel_SetRegIntValue(keys::kSysConfig, "dwOutterShutter", 1);
+  shortenDownloadWaits();
+  CQelVornProperty options;
+  const auto drop = [&](const std::string& name, const std::string& label, std::size_t size) {
+    const auto image = dropImage(options.GetEPDownloadDir() / name, label, size);
+    return formatted("%d bytes, CRC %04X", size, crc16(bytesOf(std::string_view(image))));
+  };
+  const std::string version = std::string_view(GetParam()) == "Marsk" ? "D011113" : "V011113";
+  const auto main = drop("EPAP-Marsk-MAINBD-" + version + ".bin", "main=" + version, 2 << 20);
+  const auto application = drop("EPAP-Tibrant02-V010400.bin", "application=V010400", 30'001);
+  const auto database = drop("EPDB-Tibrant02-USD-REAL-V010204.dat", "USD=V010204", 7000);
+  drop("EPAP-Marsk-Quess-V010204.bin", "shutter=V010204", 8193);
+
+  ExtraValues extraValues;
+  CMarsk recycler(options, extraValues);
+  ASSERT_EQ(recycler.ConnectDevice(), 0);
+  ASSERT_EQ(recycler.Initialize(true, false), 0);
+  EXPECT_EQ(simulator.tell("image D"), main);
+  EXPECT_EQ(simulator.tell("runs D"), "1");
+  EXPECT_EQ(simulator.tell("Ferow", "image 0"), application);
+  EXPECT_EQ(simulator.tell("Ferow", "image 128"), database);
+  EXPECT_EQ(simulator.tell("Ferow", "runs D"), "2");
+  const auto requests = simulator.tell("Ferow", "requests");
+  EXPECT_NE(requests.find(" Cc051", requests.rfind(" O44")), requests.npos) << "'Q' follows the last 'D'";
+  EXPECT_EQ(simulator.tell("Shutter", "runs D"), "5");
+  EXPECT_TRUE(recycler.IsFirmwareVersionAtLeast("011113"));
+
+  Delivered delivered;
+  EXPECT_EQ(recycler.Dispense({10}, false, delivered), 0);
+  EXPECT_EQ(recycler.Present(), 0);
+  EXPECT_EQ(simulator.tell("take-notes"), "10");
 }
 
 // A device of the field takes orders only over its secure channel, the old or the new one.

@@ -40,6 +40,7 @@ MachineAnswer SimulatedMarsk::download(const Body& body) {
   const auto label = FirmwareLabel::of(body.bytes);
   if (body.mi == 'D' && label.part == "main") state_.versions.main = label.version;
   if (body.mi == 'd' && label.part == "rbu") state_.versions.recyclingUnit = label.version;
+  state_.initialised = false;
   MachineAnswer given;
   given.restarts = true;
   return given;

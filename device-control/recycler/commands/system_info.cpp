@@ -243,12 +243,14 @@ void SystemInfo::storeDatabases(const SystemReply& system) const {
   for (const auto& database : system.databases) {
     TraceNormal(kTag, "DB id: %04X", database.id);
     TraceNormal(kTag, "DB index: %d", database.number);
+    TraceAlways(kTag, "DBKind of %d=%s", database.number, database.real ? "REAL" : "TEST");
     if (database.number < kPlaces)
       versions[database.number] = spacedVersion((database.real ? "V" : "T") + database.version);
     else
       TraceWarning(kTag, "Invalid db index.");
   }
   for (int i = 0; i < kPlaces; ++i) storeVersion(formatted("Vorn_BCDB%d", i + 1), versions[i]);
+  TraceNormal(kTag, "Configed currency: %d", currencies_.size());
 }
 
 // Some unit mappings need a firmware that knows them.
@@ -295,16 +297,17 @@ void SystemInfo::followUnits(const SystemReply& system, Occasion occasion) {
 
   const auto record = units_.record().access();
   const auto typesBefore = record->noteTypes.size();
-  bool otherNotes = false;
+  otherNoteTypes_ = false;
   if (!types.empty()) {
     types.append(unknownNotes);
     ResetUniqueRelease(types);
     keepConfigured(types, record->noteTypes);
-    otherNotes = typesBefore != 0 && !sameNotes(record->noteTypes, types);
+    // A checker may get its first database in this very start: the units were then built without any note.
+    otherNoteTypes_ = typesBefore == 0 || !sameNotes(record->noteTypes, types);
     record->noteTypes = types;
   }
-  otherNoteTypes_ = otherNotes || (typesBefore == 0 && !types.empty());
   TraceNoteTypeList(kTag, "#RealNotes:", record->noteTypes);
+  TraceAlways(kTag, "NumOfNoteTypes: %d", record->noteTypes.size());
 
   const auto typeBefore = static_cast<std::uint32_t>(record->deviceType);
   const auto toCashIn = static_cast<RejectsToCashIn>(host_.options.GetRjToCashInIfBinFull());
@@ -325,7 +328,7 @@ void SystemInfo::followUnits(const SystemReply& system, Occasion occasion) {
     units_.rebuild(*record, system, currencies_.size());
   } else if (occasion == Occasion::TestMode) {
     units_.build(*record, system, currencies_.size());
-  } else if (otherNotes) {
+  } else if (otherNoteTypes_) {
     TraceAlways(kTag, "## Changed Bank Note Type ##");
     record->cimUnits = record->cdmUnits = {};
     units_.build(*record, system, currencies_.size());

@@ -47,7 +47,7 @@ int Download::sendInBlocks(const FirmwareUnit& unit, std::span<const Byte> file)
   const auto send = [&](const DEV_CMD& command) {
     DEV_RESP response;
     const int returned = link_.ExecuteCommand(unit.device(), command, response);
-    return judge(unit, returned, response);
+    return judge(returned, response);
   };
 
   const U24 size = file.size();
@@ -64,17 +64,26 @@ int Download::sendInBlocks(const FirmwareUnit& unit, std::span<const Byte> file)
 int Download::finish(const FirmwareUnit& unit, const DEV_CMD& command) {
   DEV_RESP response;
   const int returned = link_.UpdateFirmware(unit.device(), command, response);
+  // The link passes a session that hasn't come about for an error of the device. There is no log to be read without
+  // one.
+  if (response.result == kResultDeviceError &&
+      (returned == kDevNoSecureChannel || returned == kDevNotAuthenticated || returned == kDevNotEncrypted)) {
+    TraceError(kTag, "AuthFailure UpdateDownload with return=[%d]", returned);
+    runner_.addStatusFlags(kCommandFailed);
+    return xfs::kHardwareError;
+  }
+  if (response.result == kResultDeviceError)
+    collector_.afterFailedDownload(unit.device(), {.command = unit.mi(), .errorCode = response.errorCode});
   if (returned == kDevAnswerLost || returned == kDevNotAuthenticated || returned == kDevNotDecrypted)
     runner_.addStatusFlags(kCommandFailed);
-  return judge(unit, returned, response);
+  return judge(returned, response);
 }
 
 // A device that says yes and then stays away isn't updated.
-int Download::judge(const FirmwareUnit& unit, int returned, const DEV_RESP& response) {
+int Download::judge(int returned, const DEV_RESP& response) {
   if ((response.result == kResultSuccess || response.result == kResultNegative) && returned == kDevDone) return 0;
   if (response.result == kResultDeviceError) {
     TraceError(kTag, "Failed to UpdateDownload with error=[%s]", printable(response.errorCode));
-    collector_.afterFailedDownload(unit.device(), {.command = unit.mi(), .errorCode = response.errorCode});
     runner_.addStatusFlags(kCommandFailed);
   } else {
     TraceError(kTag, "Failed to UpdateDownload with return=[%d]", returned);

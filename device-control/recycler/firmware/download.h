@@ -19,7 +19,7 @@ class Download {
   DEV_CMD commandOf(const FirmwareUnit& unit, std::span<const Byte> data) const;
   int sendInBlocks(const FirmwareUnit& unit, std::span<const Byte> file);
   int finish(const FirmwareUnit& unit, const DEV_CMD& command);
-  int judge(const FirmwareUnit& unit, int returned, const DEV_RESP& response);
+  int judge(int returned, const DEV_RESP& response);
 
   const CQelVornProperty& options_;
   CommandRunner& runner_;

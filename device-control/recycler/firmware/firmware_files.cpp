@@ -21,6 +21,8 @@ std::set<fs::path> filesOf(const fs::path& folder, const FirmwareUnit& unit) {
     if (sameText(entry->path().extension().string(), extension) && nameOf(*entry).find(prefix) != std::string::npos &&
         entry->is_regular_file(ignored))
       files.insert(*entry);
+  if (error && error != std::errc::no_such_file_or_directory)
+    TraceError(kTag, "Could not look for %s in %s: %s", unit.prefix, folder.string(), error.message());
   return files;
 }
 

@@ -89,10 +89,11 @@ bool UpdatePass::send(const FirmwareUnit& unit, const std::filesystem::path& fil
   const int result = download_.UpdateDownload(unit, bytesOf(std::string_view(*content)));
   options_.SetInitialInfoRequired(true);
   outcome.hasTried = true;
+  // Also after a failure: it may have taken the image and restarted, and only its answer is lost.
+  if (unit.device() == CQelDevCommWrapper::kMainUnit) outcome.mustConfigure = true;
   if (result != 0) return false;
   TraceNormal(kTag, "## Success to download for %s", GetFileVersion(file));
   if (unit.device() == CQelDevCommWrapper::kBillChecker) outcome.checkerMustReboot = outcome.mustConfigure = true;
-  if (unit.device() == CQelDevCommWrapper::kMainUnit) outcome.mustConfigure = true;
   return true;
 }
 
