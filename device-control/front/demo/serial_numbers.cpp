@@ -15,12 +15,6 @@ void readSerialNumbersOfPayouts() {
   Qel_SetRegIntValue(keys::kCommon, "dwNoteSerialImage", 0x1000);  // the files stay plain text
 }
 
-std::filesystem::path fileEndingIn(const std::filesystem::path& folder, std::string_view extension) {
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
-    if (entry.path().extension() == extension) return entry.path();
-  return {};
-}
-
 // Each note has two lines; the sum stands behind the last one.
 std::string numbersIn(const std::string& list) {
   const auto lines = split(list, "\r\n");

@@ -13,6 +13,12 @@
 #include "platform/testing/test_root.h"
 #include "secure-channel/testing/known_session.h"
 
+inline std::filesystem::path fileEndingIn(const std::filesystem::path& folder, std::string_view extension) {
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+    if (entry.path().extension() == extension) return entry.path();
+  return {};
+}
+
 struct Stage {
   // `configure` changes settings before the service starts.
   explicit Stage(void (*configure)() = [] {}) {
