@@ -98,7 +98,7 @@ constexpr FrameRules kRules[] = {
     {.device = "Bazlet", .fill = fillCodeAndLength<3, 8>, .lengthPlace = 3},
     {.device = "Ostrel", .fill = fillCodeAndLength<3, 6>, .lengthPlace = 6, .lengthLess = 9},
     {.device = "Harlune", .fill = fillHarlune},
-    {.device = "Tazel", .fill = fillTazel, .lengthPlace = 6, .lengthLess = 9},
+    {.device = "Tazel", .fill = fillTazel, .downloads = "Dd", .lengthPlace = 6, .lengthLess = 9},
     dispenser("Trilsa"),
     dispenser("Zendar"),
     obrix(),

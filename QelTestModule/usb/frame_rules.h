@@ -21,9 +21,10 @@ struct FrameRules {
   // The common head: commands are numbered, the control answer repeats its class, and the exchange may be secured.
   bool common = false;
 
-  bool numbersAnswers = false;  // an answer brings the number of its command back, in byte 7
-  bool namesCode = false;       // an answer begins with the code of its command
-  Byte sealedAlsoWith = 0xEE;   // an enciphered one with 0xEE, or with this
+  bool numbersAnswers = false;       // an answer brings the number of its command back, in byte 7
+  bool namesCode = false;            // an answer begins with the code of its command
+  Byte sealedAlsoWith = 0xEE;        // an enciphered one with 0xEE, or with this
+  std::string_view downloads = "D";  // codes; without numbers their answers get the most care
 
   // Where an answer tells its own length, in how many bytes, and how many bytes that leaves out. Place 0: nowhere.
   std::size_t lengthPlace = 0;

@@ -17,6 +17,9 @@ constexpr auto kClaimLimit = milliseconds(10'000);   // another process may have
 constexpr auto kWriteLimit = milliseconds(30'000);   // of a whole image
 constexpr auto kAnswerLimit = milliseconds(60'000);  // longer than any client waits
 constexpr auto kOldAnswerLimit = milliseconds(1'000);
+constexpr auto kInheritedLimit = milliseconds(200);  // from an answer for an earlier program to our own
+constexpr auto kLostAfter =
+    milliseconds(10'000);                  // a unit that has answered and then keeps silent so long owes nothing
 constexpr auto kSlice = milliseconds(50);  // a wait looks so often whether it should end
 constexpr auto kQuiet = milliseconds(5);   // an empty pipe stays so for this time
 constexpr auto kLongestPause = milliseconds(1'000);
@@ -46,7 +49,8 @@ bool UsbLink::open() {
   readSettings();
   ++openings_;
   lost_ = false;
-  awaited_ = true;  // by a program that was killed, or before the cable was pulled
+  awaited_ = inherited_ = true;  // by a program that was killed, or before the cable was pulled
+  owed_.clear();
   sequenceId_ = 0;
   return true;
 }
@@ -121,32 +125,67 @@ std::optional<std::vector<Byte>> UsbLink::request(Byte controlClass, std::size_t
 bool UsbLink::write(std::span<const Byte> frame) {
   const auto written = port_->write(frame, kWriteLimit);
   awaited_ = written.count > 0;
-  if (awaited_) overtakes_ = std::exchange(unanswered_, true);
+  if (awaited_ && !rules_.numbersAnswers) {
+    overtakes_ = !std::exchange(heard_, std::nullopt) && !owed_.empty();
+    owed_.push_back(frame.front());
+  }
   if (written.count == frame.size() && written.end == Transfer::End::Full) return true;
   fail(formatted("the device took %d of %d bytes", written.count, frame.size()), written.end == Transfer::End::Gone);
   return false;
 }
 
 std::optional<std::vector<Byte>> UsbLink::read(Byte code) {
-  while (auto answer = readTransfer(kAnswerLimit)) {
-    if (code != kAnyCode && isOfAnother(*answer, code)) continue;
-    if (overtakes_ && !rules_.numbersAnswers && !takeLastAnswer(*answer, code)) break;
-    unanswered_ = overtakes_ = false;
-    awaited_ = !rules_.numbersAnswers && !rules_.namesCode;  // it may have been one for an earlier program
-    if (answer->size() >= rules_.toldLength(*answer)) return answer;
-    return fail(formatted("the answer ended after %d of %d bytes", answer->size(), rules_.toldLength(*answer)));
-  }
-  return std::nullopt;
+  auto answer = nextAnswer(code);
+  if (!answer || (!rules_.numbersAnswers && !takeLastAnswer(*answer, code))) return std::nullopt;
+  awaited_ = !rules_.numbersAnswers;  // nothing shows that this one was the last
+  inherited_ = false;
+  if (answer->size() >= rules_.toldLength(*answer)) return answer;
+  return fail(formatted("the answer ended after %d of %d bytes", answer->size(), rules_.toldLength(*answer)));
 }
 
-// A command that was given up may still be answered, behind the next one. Without numbers only the order tells the
-// answers apart; else each later command would be judged by the answer to the one before it.
+// Empty when none has begun within `toBegin`.
+std::optional<std::vector<Byte>> UsbLink::nextAnswer(Byte code, std::optional<milliseconds> toBegin) {
+  for (;;) {
+    auto answer = readTransfer(kAnswerLimit, toBegin);
+    if (!answer || answer->empty()) return answer;
+    const bool foreign = code != kAnyCode && isOfAnother(*answer, code);
+    tickOff(foreign || code == kAnyCode ? answer->front() : code);
+    if (!foreign) return answer;
+  }
+}
+
+// Answers to earlier commands come before the right one, so the last is taken; else each later command would be judged
+// by the answer to the one before it. A download may take long, so no silence shows that its answer was the last.
 bool UsbLink::takeLastAnswer(std::vector<Byte>& answer, Byte code) {
-  while (auto next = readTransfer(kAnswerLimit, kOldAnswerLimit)) {
+  if (downloadIsInDoubt())
+    CTmDataModel::GetInstance()->log.Log("%s: an answer came, but it may be that of an earlier command", device_);
+  while (downloadIsInDoubt()) {
+    auto next = nextAnswer(code);
+    if (!next) return false;
+    answer = std::move(*next);
+  }
+  const auto patience = [&] {
+    if (overtakes_ && !owed_.empty()) return kOldAnswerLimit;
+    return inherited_ && !rules_.namesCode ? kInheritedLimit : kQuiet;
+  };
+  while (auto next = nextAnswer(code, patience())) {
     if (next->empty()) return true;
-    if (code == kAnyCode || !isOfAnother(*next, code)) answer = std::move(*next);
+    answer = std::move(*next);
   }
   return lost_;  // a unit restarts as soon as it has answered a download
+}
+
+// What was owed before the answer that came will not come any more.
+void UsbLink::tickOff(Byte code) {
+  const auto own = rules_.namesCode ? std::ranges::find(owed_, code) : owed_.begin();
+  if (own != owed_.end()) owed_.erase(owed_.begin(), own + 1);
+  heard_ = Clock::now();
+}
+
+// The present command is a download, and an answer is owed that would look like its own.
+bool UsbLink::downloadIsInDoubt() const {
+  if (rules_.downloads.find(static_cast<char>(BulkMI_)) == std::string_view::npos) return false;
+  return rules_.namesCode ? std::ranges::count(owed_, BulkMI_) > 0 : !owed_.empty();
 }
 
 // The answer to a command that was given up, or to one of an earlier program.
@@ -172,7 +211,8 @@ std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit, std::
     const bool mayEnd = (full || rules_.lengthPlace > 0) && count >= told && !mayPause;
     if (count >= kLongestTransfer) return fail(kEndless);
     if (count == answer.size()) answer.resize(std::clamp(2 * count, kFirstRoom, count + kLargestRoom));
-    const auto got = port_->read(std::span(answer).subspan(count), mayEnd ? kQuiet : kSlice);
+    const auto slice = mayEnd || (count == 0 && toBegin == kQuiet) ? kQuiet : kSlice;
+    const auto got = port_->read(std::span(answer).subspan(count), slice);
     count += got.count;
     if (got.end == Transfer::End::Gone) return fail("the device has left the bus", true);
     if (got.end == Transfer::End::OfTransfer || (mayEnd && got.count == 0)) {
@@ -181,19 +221,27 @@ std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit, std::
     }
     emptyReads = got.count == 0 ? emptyReads + 1 : 0;
     full = got.end == Transfer::End::Full;
-    if (count == 0 && toBegin && Clock::now() > begin + *toBegin) return std::vector<Byte>();
+    if (count == 0 && toBegin && Clock::now() >= begin + *toBegin) return std::vector<Byte>();
     if (Clock::now() > begin + limit) return fail("no answer came");
   }
   return fail("the command was given up");
 }
 
+// Before a download it also waits for those that are still owed, if the unit has shown that it answers at all.
 bool UsbLink::dropOldAnswers() {
   std::vector<Byte> dropped(kFirstRoom);
+  bool begins = true;  // the next bytes begin an answer
   for (std::size_t all = 0; all < kLongestTransfer;) {
     if (stopped()) return fail("the command was given up"), false;
-    const auto count = port_->read(dropped, kQuiet).count;
-    if (count == 0) return awaited_ = false, true;
-    all += count;
+    if (heard_ && Clock::now() > *heard_ + kLostAfter) owed_.clear();
+    const bool waits = heard_ && downloadIsInDoubt();
+    const auto got = port_->read(dropped, waits ? kSlice : kQuiet);
+    if (got.end == Transfer::End::Gone) return fail("the device has left the bus", true), false;
+    if (got.count == 0 && !waits) return awaited_ = false, true;
+    if (got.count > 0 && begins) tickOff(dropped.front());
+    begins = got.end != Transfer::End::Full;
+    all += got.count;
+    if (!begins) dropped.resize(kLargestRoom);
   }
   return fail(kEndless), false;
 }

@@ -1,4 +1,7 @@
 // The way to one device: its port on the bus, and the parts of an exchange as the device sees them.
+//
+// Many units don't number their answers; they only give them in the order of the commands. There the link counts which
+// answers it is owed, and believes one to a download only when none is missing that it could be mistaken for.
 #pragma once
 
 #include <array>
@@ -55,9 +58,12 @@ class UsbLink {
   std::optional<std::vector<Byte>> request(Byte controlClass, std::size_t bulkLength, Byte mode);
   std::optional<std::vector<Byte>> readTransfer(std::chrono::milliseconds limit,
                                                 std::optional<std::chrono::milliseconds> toBegin = {});
+  std::optional<std::vector<Byte>> nextAnswer(Byte code, std::optional<std::chrono::milliseconds> toBegin = {});
   bool takeLastAnswer(std::vector<Byte>& answer, Byte code);
   bool isOfAnother(std::span<const Byte> answer, Byte code) const;
   bool dropOldAnswers();
+  void tickOff(Byte code);
+  bool downloadIsInDoubt() const;
   void readSettings();
   std::nullopt_t fail(std::string why, bool lost = false);
 
@@ -82,7 +88,11 @@ class UsbLink {
   } settings_;
 
   Byte sequenceId_ = 0;
-  bool awaited_ = false;     // an answer that was not read yet
-  bool unanswered_ = false;  // the last command that this link wrote
-  bool overtakes_ = false;   // it went out while the one before it was unanswered
+  bool awaited_ = false;  // an answer that was not read yet
+
+  // For answers without numbers.
+  std::vector<Byte> owed_;  // codes of the commands whose answers haven't been seen, the oldest first
+  std::optional<std::chrono::steady_clock::time_point> heard_;  // the last answer, unless a command has followed it
+  bool overtakes_ = false;  // the present command went out while the one before it was unanswered
+  bool inherited_ = false;  // nothing was answered since the opening: an earlier program may still be owed something
 };

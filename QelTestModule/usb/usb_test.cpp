@@ -64,11 +64,11 @@ class Transport : public testing::Test {
     return kinds;
   }
 
-  int write(std::vector<Byte> data, int value = 0) {
+  int write(std::vector<Byte> data, int value = 0, Byte code = 'V') {
     std::vector<Byte> frame(16);
     frame.insert(frame.end(), data.begin(), data.end());
     QelUSB_DLL_DATA_EX command{
-        .handle = handle, .CtrlMI = 'A', .BulkMI = 'V', .bulkData = std::move(frame), .value = value};
+        .handle = handle, .CtrlMI = 'A', .BulkMI = code, .bulkData = std::move(frame), .value = value};
     return QelUSB_Write_Bulk_Ex(&command);
   }
 
@@ -135,6 +135,47 @@ TEST_F(Transport, ALateAnswerWithoutANumberIsNotTakenForThatOfALaterCommand) {
     ASSERT_EQ(write({mark}), 0);
     until(kUsbEnded);
     EXPECT_EQ(numberAt(reply.bulkData, 20, 1), mark);
+  }
+}
+
+TEST_F(Transport, ARefusedDownloadIsNotJudgedByAnotherAnswer) {
+  UsbEndpoint gorvix(machine, kLongCheckerFraming), ferow(machine, kCheckerFraming);
+  const Plug plugs[] = {{gorvix, root / "usb", {"Gorvix"}}, {ferow, root / "usb", {"Ferow"}}};
+  machine.answer('D', {});
+  const auto slow = [](int time) { return Fault{.kind = FaultKind::Slow, .argument = time}; };
+  const Fault oldFirst{.kind = FaultKind::OldAnswerFirst};
+  const struct {
+    std::string name;
+    std::string before;  // commands; the first is given up
+    std::vector<Fault> faults;
+  } cases[] = {
+      {"Gorvix", "", {oldFirst}},
+      {"Ferow", "", {oldFirst}},
+      {"Gorvix", "V", {slow(300), slow(1300)}},
+      {"Ferow", "D", {slow(300), slow(1300)}},
+      {"Gorvix", "VV", {slow(300), slow(1300), slow(300)}},  // the second gets the answer to the first
+  };
+  for (const auto& [name, before, faults] : cases) {
+    SCOPED_TRACE(name + " " + before);
+    UsbEndpoint& endpoint = name == "Gorvix" ? gorvix : ferow;
+    endpoint.forgetRequests();
+    for (const Fault& fault : faults) endpoint.fault(fault);
+    attach(name.c_str());
+    until(kUsbOpened);
+    if (!before.empty()) {
+      write({}, 0, before[0]);
+      while (endpoint.runs(before[0]) == 0) std::this_thread::yield();
+    }
+    if (before.size() > 1) {
+      write({}, 0, before[1]);
+      until(kUsbEnded);
+    }
+    endpoint.fault({.kind = FaultKind::Refuse, .mi = 'D', .text = "NUS3123"});
+    write({}, 0, 'D');
+    until(kUsbEnded);
+    EXPECT_NE(textOf(reply.bulkData).find("NUS3"), std::string_view::npos);
+    QelUSB_Detach(handle);
+    reply = {};
   }
 }
 
