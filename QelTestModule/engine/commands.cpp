@@ -46,7 +46,14 @@ std::string fileNameOf(const std::string& path) { return path.substr(path.find_l
 
 std::optional<TRAN_DATA_EX> CQelTestModule_BL::build(int unit, const CommandKey& key) {
   const Unit* to = unitOf(unit);
-  if (!to || !to->store) return std::nullopt;
+  const auto failed = [&] {
+    CTmDataModel::GetInstance()->log.Log("%s 송신전문 PARSING ERROR: CTRL MI: 0x%02X, BULK MI:0x%02X, SC: 0x%02X",
+                                         to ? to->row->word : "Unknown", int(key.CtrlMI), int(key.BulkMI),
+                                         int(key.SC0));
+    return std::nullopt;
+  };
+  if (!to) return failed();
+  if (!to->store) return std::nullopt;
   CommandStore& store = *to->store;
   CCountingSerializer counter;
   bool good = store.Parse_Send(&counter, key.CtrlMI, key.BulkMI, key.SC0) == 1;
@@ -57,11 +64,7 @@ std::optional<TRAN_DATA_EX> CQelTestModule_BL::build(int unit, const CommandKey&
     CSerializer writer(bytes.data(), static_cast<int>(bytes.size()));
     good = store.Parse_Send(&writer, key.CtrlMI, key.BulkMI, key.SC0) == 1;
   }
-  if (!good) {
-    CTmDataModel::GetInstance()->log.Log("%s 송신전문 PARSING ERROR: CTRL MI: 0x%02X, BULK MI:0x%02X, SC: 0x%02X",
-                                         to->row->word, int(key.CtrlMI), int(key.BulkMI), int(key.SC0));
-    return std::nullopt;
-  }
+  if (!good) return failed();
   TRAN_DATA_EX data{.handle = to->handle, .CtrlMI = key.CtrlMI, .BulkMI = key.BulkMI, .SC = {key.SC0, key.SC1, 0}};
   (key.CtrlMI == 'A' ? data.bulkData : data.controlData) = std::move(bytes);
   return data;

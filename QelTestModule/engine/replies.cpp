@@ -73,7 +73,7 @@ void CQelTestModule_BL::takeReply(int unit, const Result& reply) {
   Unit& from = *unitOf(unit);
   CDeSerializer reader(bytes.data(), static_cast<int>(bytes.size()));
   const bool decoded = from.store->Parse_Recv(&reader, key.CtrlMI, key.BulkMI, key.SC0) == 1;
-  if (const auto why = decoded ? "" : whyUnusable(from, key, bytes.size()); !why.empty()) {
+  if (const auto why = whyUnusable(from, key, bytes, decoded); !why.empty()) {
     setFailure(from, why);
     from.unusable = reply.value;
     from.store->forgetAnswer(key.CtrlMI, key.BulkMI, key.SC0);
@@ -105,11 +105,17 @@ void CQelTestModule_BL::setFailure(Unit& unit, std::string why) {
   unit.failure = std::move(why);
 }
 
-// Of an answer that is shorter than its record. Refusals are, and they keep their status and error code. But bytes
-// that never came must not read as the good status 0, nor as a version and a list of databases.
-std::string CQelTestModule_BL::whyUnusable(const Unit& from, const CommandKey& key, std::size_t size) {
+// Refusals are shorter than their record, and they keep their status and error code. But bytes that never came must not
+// read as the good status 0, nor as a version and a list of databases; and neither must a pipe that gives only zeros.
+std::string CQelTestModule_BL::whyUnusable(const Unit& from, const CommandKey& key, std::span<const Byte> bytes,
+                                           bool decoded) {
   if (key.CtrlMI != 'A' || from.row->serial) return {};
   const ReplyRule& rule = from.row->store->reply;
+  const auto size = bytes.size();
+  const auto isZero = [](Byte byte) { return byte == 0; };
+  if (size > rule.status && std::ranges::all_of(bytes.first(rule.status + 1), isZero))
+    return "its answer begins with nothing but zeros";
+  if (decoded) return {};
   if (size <= rule.status) return formatted("its answer of %d bytes ends before the status", size);
   const Byte status = statusOf(rule, *from.store, key.CtrlMI, key.BulkMI, key.SC0);
   const auto* answer = from.store->findAnswer(key.CtrlMI, key.BulkMI, key.SC0);

@@ -115,6 +115,9 @@ class CQelTestModule_BL {
   std::string GetLastErrorCode() const;
   int IsTraceLogPacket(Byte CtrlMI, Byte BulkMI, Byte SC0) const;
   static void MakeBCC(const Byte* bytes, int length, Byte& bcc);  // the check byte of a serial frame: their XOR
+  static void MakeBCC(void** bytes, int length, Byte& bcc) {      // the bytes lie at this address, too
+    MakeBCC(reinterpret_cast<const Byte*>(bytes), length, bcc);
+  }
 
   // Whether the link to the main unit is enciphered lies in the USB settings. The engine sets it after each answer by
   // itself; these two do it on request, and nothing for the checker.
@@ -172,7 +175,7 @@ class CQelTestModule_BL {
   void take(int unit, const Result& result);
   void takeReply(int unit, const Result& reply);
   void setFailure(Unit& unit, std::string why);
-  static std::string whyUnusable(const Unit& from, const CommandKey& key, std::size_t size);
+  static std::string whyUnusable(const Unit& from, const CommandKey& key, std::span<const Byte> bytes, bool decoded);
   void detectEncryption(const CommandKey& key);
   void setEncryption(bool on, bool withHostIdentity);
   void notify(int unit, std::uint32_t message, std::uint64_t first, std::uint64_t second) const;

@@ -211,6 +211,11 @@ TEST_P(Units, NeverPassARefusalOrACutAnswerForSuccess) {
     EXPECT_EQ(engine.GetStatusCode(side.number, 'A', program.code, program.program, 0), 'N');
     EXPECT_EQ(engine.GetLastErrorCode(), side.line.refusal);
 
+    if (side.isChecker() && side.row.word != "Ferow") {  // where answers name their code, zeros are another's
+      side.device.fault({.kind = FaultKind::RawAnswer, .mi = program.code, .text = std::string(1024, '0')});
+      EXPECT_EQ(download(side.board(), side.kind()), kDownloadUnanswered);
+    }
+
     if (!side.line.tellsLength) continue;
     for (const int size : {12, 90}) {
       side.device.fault({.kind = FaultKind::CutAnswer, .argument = size, .mi = side.row.version.code});
