@@ -193,7 +193,7 @@ std::unique_ptr<SimulatedMarsk> releasedMarsk() {
   auto machine = std::make_unique<SimulatedMarsk>();
   machine->with([](marsk::State& state) {
     state.versions.main = "V011112";
-    state.capability = 0x10;
+    state.capability = 0x11;  // QelVorn goes by the high half, the toolkit by the low one
   });
   return machine;
 }
