@@ -270,6 +270,8 @@ TEST_F(Serial, ADetachNeverWaitsForTheDevice) {
   const TerminalLink second(root / "usb", ::ptsname(deaf.get()));
   ASSERT_EQ(client.attach("Fandor", kLongTimeOut, 2), "1");
   client.exchange(kVersion + std::string(2'000'000, '0'), "6");
+  ASSERT_EQ(waitForAny({deaf.get()}, kLong), 0)
+      << "the write has begun; before it the frame is logged, which takes long";
   EXPECT_TRUE(detachesAtOnce());
 
   long leftBehind = 0;  // the process ends with it
