@@ -77,7 +77,7 @@ template <class Store>
 void expectBlocksAt(bool sensors, std::initializer_list<std::pair<Byte, std::size_t>> places) {
   Store store;
   for (const auto& [code, place] : places) {
-    ASSERT_GT(answerTaken(store, code, frameOf(40'000, {{place, 0xA5}})), 0);
+    ASSERT_GT(taken(store, code, 0, frameOf(40'000, {{place, 0xA5}})), 0);
     const void* block =
         sensors ? static_cast<void*>(store.GetSensorData('A', code, 0)) : store.GetBulkRecvDataCommon('A', code, 0);
     ASSERT_NE(block, nullptr) << code;
@@ -100,7 +100,7 @@ std::string kept(std::string_view codes, std::size_t place) {
   std::string found;
   for (const char code : codes) {
     Store store;
-    answerTaken(store, static_cast<Byte>(code), frameOf(40'000, {{place, 0xA5}}));
+    taken(store, static_cast<Byte>(code), 0, frameOf(40'000, {{place, 0xA5}}));
     const auto first = [](const auto& block) { return *reinterpret_cast<const Byte*>(&block); };
     if (first(store.commonResponse()) == 0xA5 || first(store.initialSettings()) == 0xA5) found += code;
   }

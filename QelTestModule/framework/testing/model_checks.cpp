@@ -74,6 +74,11 @@ Sizes answerSizes(CommandStore& store, std::initializer_list<Codes> keys) {
   });
 }
 
+int taken(CommandStore& store, Byte code, Byte type, const std::vector<Byte>& frame, Byte group) {
+  CDeSerializer from(frame.data(), static_cast<int>(frame.size()));
+  return store.Parse_Recv(&from, group, code, type) ? from.GetDeSerializedBytes() : -1;
+}
+
 void expectCommandsComeBack(CommandStore& store) {
   RandomDevice device;
   const int layout = store.layout();

@@ -5,6 +5,7 @@
 #include <initializer_list>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "QelTestModule/framework/base/protocol/command_store.h"
 #include "QelTestModule/framework/base/protocol/model_settings.h"
@@ -20,6 +21,9 @@ struct Codes {
 // What class 'A' commands take on the wire, and how much their answers take of endless zeros.
 Sizes commandSizes(CommandStore& store, std::initializer_list<Codes> keys);
 Sizes answerSizes(CommandStore& store, std::initializer_list<Codes> keys);
+
+// How many bytes of the frame the store takes for an answer; -1: it refuses it.
+int taken(CommandStore& store, Byte code, Byte type, const std::vector<Byte>& frame, Byte group = 'A');
 
 // Every command, filled at random with up to three entries in each list: written, read and written again it is the
 // same, and the counting pass tells its size.

@@ -28,12 +28,6 @@ inline std::string part(const Frame& frame, std::size_t from, std::size_t size) 
   return std::string(textOf(frame).substr(from, size));
 }
 
-// How many bytes of the frame the store takes for an answer; -1: it refuses it.
-inline int taken(CommandStore& store, Byte code, Byte type, const Frame& frame, Byte group = 'A') {
-  CDeSerializer from(frame.data(), static_cast<int>(frame.size()));
-  return store.Parse_Recv(&from, group, code, type) ? from.GetDeSerializedBytes() : -1;
-}
-
 template <class Log>
 struct Uploads : testing::Test {
   TestRoot root;

@@ -13,12 +13,6 @@ struct Zendar : testing::Test {
     EXPECT_TRUE(store->Parse_Send(&counter, group, code, subCode, 0));
     return counter.GetSerializedBytes();
   }
-  int taken(Byte group, Byte code, Byte subCode) {
-    const std::vector<Byte> zeros(200'000);
-    CDeSerializer from(zeros.data(), static_cast<int>(zeros.size()));
-    EXPECT_TRUE(store->Parse_Recv(&from, group, code, subCode, 0));
-    return from.GetDeSerializedBytes();
-  }
   int receive(Byte code, Byte subCode, std::vector<Byte> frame, int following = 0) {
     if (frame.size() >= 7) putNumber(frame, 4, 3, static_cast<std::uint32_t>(following));
     CDeSerializer from(frame.data(), static_cast<int>(frame.size()));
@@ -46,7 +40,8 @@ TEST_F(Zendar, KeysAndSizes) {
   };
   for (const auto& row : cases) {
     EXPECT_EQ(sent(row.group, row.code, row.subCode), row.sent) << row.group << row.code;
-    EXPECT_EQ(taken(row.group, row.code, row.subCode), row.taken) << row.group << row.code;
+    EXPECT_EQ(taken(*store, row.code, row.subCode, std::vector<Byte>(200'000), row.group), row.taken)
+        << row.group << row.code;
   }
 }
 

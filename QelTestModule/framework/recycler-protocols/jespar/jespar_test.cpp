@@ -14,7 +14,7 @@ struct Jespar : testing::Test {
 
   // The first bytes of the results after this answer to a deposit check; "!" when it was refused.
   std::string check(Byte kind, Byte mark, std::size_t size = 26'000) {
-    std::string found = answerTaken(store, '5', frameOf(size, {{36, kind}, {37, mark}, {48, mark}})) < 0 ? "!" : "";
+    std::string found = taken(store, '5', 0, frameOf(size, {{36, kind}, {37, mark}, {48, mark}})) < 0 ? "!" : "";
     for (const auto& result : record.results) found += static_cast<char>(result[0]);
     return found;
   }
@@ -45,13 +45,13 @@ TEST_F(Jespar, ANewDepositBeginsANewCheckEvenWhenItsAnswerFails) {
   for (const Byte code : {'1', '2', '3', '9', 'I', '0'}) {
     check('E', 'e');
     check('C', 'a');
-    EXPECT_EQ(answerTaken(store, code, frameOf(24)), -1);
+    EXPECT_EQ(taken(store, code, 0, frameOf(24)), -1);
     EXPECT_EQ(check('C', 'b'), code == '0' ? "ab" : "b") << code;
   }
 }
 
 TEST_F(Jespar, ALogTakesNoMemoryForWhatDidNotCome) {
-  EXPECT_EQ(answerTaken(store, 'L', frameOf(100, {{4, 0xFF}, {5, 0xFF}, {6, 0xFF}})), -1);
+  EXPECT_EQ(taken(store, 'L', 0, frameOf(100, {{4, 0xFF}, {5, 0xFF}, {6, 0xFF}})), -1);
   EXPECT_LE(store.get<Jespar_RECV_LOG_READ>().log.capacity(), 100u);
 }
 

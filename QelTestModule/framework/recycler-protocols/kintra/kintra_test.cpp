@@ -10,19 +10,19 @@ namespace {
 constexpr int kPlain = 28'265, kWithRc7Lists = 28'267, kSystem = 26'170;
 
 struct Kintra : testing::Test {
-  int generic() { return answerTaken(store, '0', frameOf(30'000)); }
+  int generic() { return taken(store, '0', 0, frameOf(30'000)); }
 
   CQelKintra_Data store;
 };
 
 TEST_F(Kintra, OnlyAWholePlainSystemAnswerTellsOfTheRc7Interface) {
   EXPECT_EQ(generic(), kPlain);
-  EXPECT_EQ(answerTaken(store, 'V', frameOf(kSystem - 1, {{168, 0x02}})), -1);
-  EXPECT_EQ(answerTaken(store, 'V', frameOf(kSystem, {{0, 0xEE}, {168, 0x02}})), kSystem);
+  EXPECT_EQ(taken(store, 'V', 0, frameOf(kSystem - 1, {{168, 0x02}})), -1);
+  EXPECT_EQ(taken(store, 'V', 0, frameOf(kSystem, {{0, 0xEE}, {168, 0x02}})), kSystem);
   EXPECT_EQ(generic(), kPlain);
-  answerTaken(store, 'V', frameOf(kSystem, {{168, 0x02}}));
+  taken(store, 'V', 0, frameOf(kSystem, {{168, 0x02}}));
   EXPECT_EQ(generic(), kWithRc7Lists);
-  answerTaken(store, 'V', frameOf(kSystem, {{168, 0xFD}}));
+  taken(store, 'V', 0, frameOf(kSystem, {{168, 0xFD}}));
   EXPECT_EQ(generic(), kPlain);
 }
 
@@ -43,9 +43,9 @@ TEST_F(Kintra, TheOperationLogHasMoreBlocksWithTheRc7Interface) {
                {7, 6644, 100},   {8, 7756, 16}, {9, 3708, 4}, {10, 28, 0},   {11, 0, 0}};
   for (const auto& [type, plain, more] : cases) {
     store.setLayout(kWithoutRc7);
-    EXPECT_EQ(answerTaken(store, 'M', frameOf(40'000), type), 36 + plain) << int{type};
+    EXPECT_EQ(taken(store, 'M', type, frameOf(40'000)), 36 + plain) << int{type};
     store.setLayout(kWithRc7);
-    EXPECT_EQ(answerTaken(store, 'M', frameOf(40'000), type), 36 + plain + more) << int{type};
+    EXPECT_EQ(taken(store, 'M', type, frameOf(40'000)), 36 + plain + more) << int{type};
   }
 }
 
@@ -54,9 +54,9 @@ TEST_F(Kintra, TheSettingsTellThemselvesHowManyListsTheyHave) {
   EXPECT_EQ(commandSizes(store, {{"W"}}).total, 873);
   store.get<Kintra_SEND_INIT_SET>().initSet.hasNineLists = 1;
   EXPECT_EQ(commandSizes(store, {{"W"}}).total, 875);
-  EXPECT_EQ(answerTaken(store, 'W', frameOf(1000, {{36 + 812, 1}})), 36 + 854);
+  EXPECT_EQ(taken(store, 'W', 0, frameOf(1000, {{36 + 812, 1}})), 36 + 854);
   CQelLumeth_Data lumeth;
-  EXPECT_EQ(answerTaken(lumeth, 'W', frameOf(1000, {{36 + 812, 1}})), 36 + 852);
+  EXPECT_EQ(taken(lumeth, 'W', 0, frameOf(1000, {{36 + 812, 1}})), 36 + 852);
 }
 
 TEST_F(Kintra, ALogIsAsLongAsTheHeadTells) {
@@ -64,12 +64,12 @@ TEST_F(Kintra, ALogIsAsLongAsTheHeadTells) {
   for (const auto& [told, size] : cases) {
     auto frame = frameOf(0x200000);
     putNumber(frame, 4, 3, told);
-    EXPECT_EQ(answerTaken(store, 'L', frame), 36 + size) << told;
+    EXPECT_EQ(taken(store, 'L', 0, frame), 36 + size) << told;
   }
 }
 
 TEST_F(Kintra, AClearedSensorBlockIsNotAllZero) {
-  EXPECT_EQ(answerTaken(store, '0', frameOf(36)), -1);
+  EXPECT_EQ(taken(store, '0', 0, frameOf(36)), -1);
   EXPECT_EQ((*store.GetSensorData('A', '0', 0))[49], 0x80);
   EXPECT_EQ((*store.GetSensorData('P', 0, 0))[49], 0);
 }

@@ -13,10 +13,10 @@ TEST(Quillo, TheLengthOfTheDataChoosesTheBlockOfTheOperationLog) {
   } cases[] = {{316, 316, "0100"}, {4116, 4112, "0010"}, {0, 32'784, "1111"}, {4112, 32'784, "1111"}};
   CQelQuillo_Data store;
   const auto& log = store.get<Quillo_RECV_OPLOG_READ_CLEAR>();
-  for (const auto& [length, taken, filled] : cases) {
+  for (const auto& [length, bytes, filled] : cases) {
     std::vector<Byte> frame(40'000, '1');
     putNumber(frame, 34, 2, length);
-    EXPECT_EQ(answerTaken(store, 'M', frame, 2), 36 + taken) << length;
+    EXPECT_EQ(taken(store, 'M', 2, frame), 36 + bytes) << length;
     std::string found;
     for (const Byte last : {log.life.back(), log.inspections.back(), log.errors.times.back().back(), log.rest.back()})
       found += last ? '1' : '0';
@@ -29,7 +29,7 @@ TEST(Quillo, ChequesAreFoundBehindTooManyResults) {
   auto frame = frameOf(kCheques + 2 + 7, {{kCheques, 1}, {kCheques + 2, 42}});
   putNumber(frame, kCount, 2, 3001);
   CQelQuillo_Data store;
-  ASSERT_EQ(answerTaken(store, 'E', frame), std::ssize(frame));
+  ASSERT_EQ(taken(store, 'E', 0, frame), std::ssize(frame));
   const auto& answer = store.get<Quillo_RECV_SUPPLEMENT>();
   EXPECT_EQ(answer.results.results.size(), 3000u);
   EXPECT_EQ(answer.cheques.cheques.at(0).number, 42);

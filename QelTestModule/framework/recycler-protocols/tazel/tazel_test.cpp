@@ -26,9 +26,9 @@ TEST(Tazel, TheShortLayoutLeavesOutTheFirstByteOfADenomination) {
   CQelTazel_Data store;
   const auto& settings = *store.m_pInitSetInfo;
   const auto frame = frameOf(171, {{73, 1}, {74, 9}, {75, 8}, {76, 7}, {138, 6}});
-  EXPECT_EQ(answerTaken(store, 'W', {frame.begin(), frame.end() - 1}), -1);
+  EXPECT_EQ(taken(store, 'W', 0, {frame.begin(), frame.end() - 1}), -1);
   EXPECT_EQ(settings.count, 0) << "nothing is kept of a cut answer";
-  ASSERT_EQ(answerTaken(store, 'W', frame), 171);
+  ASSERT_EQ(taken(store, 'W', 0, frame), 171);
   EXPECT_EQ(hexText(settings.denoms[0].denom.code), "000908");
   EXPECT_EQ(settings.denoms[0].cassettes, 7);
   EXPECT_EQ(settings.more[0], 6);
@@ -46,7 +46,7 @@ TEST(Tazel, ASystemAnswerKeepsSixDatabasesAndFindsItsFoot) {
   }
   frame.insert(frame.end(), {0x03, 0x5A});
   CQelTazel_Data store;
-  ASSERT_EQ(answerTaken(store, 'V', frame), std::ssize(frame));
+  ASSERT_EQ(taken(store, 'V', 0, frame), std::ssize(frame));
   const auto& answer = *store.m_pRecvSystemInquire;
   EXPECT_EQ(answer.databaseCount, 6);
   EXPECT_EQ(answer.databases.back().id, 6);
