@@ -134,7 +134,7 @@ TEST_F(Engine, DrivesARecyclerAndItsChecker) {
   EXPECT_EQ(frames(device.checker).back(), "c051000000004000");
 
   const auto marskLog = logged("Marsk");
-  for (const char* frame : {"BULK SEND 36 bytes", "BULK RECEIVE 36 bytes", "BULK RECEIVE 24 bytes"})
+  for (const char* frame : {"BULK SEND 36 bytes", "BULK RECEIVE 66 bytes", "BULK RECEIVE 24 bytes"})
     EXPECT_NE(marskLog.find(frame), std::string::npos) << frame;
   EXPECT_EQ(engine.Finalize(), 1);
   EXPECT_EQ(engine.Finalize(), 0);
