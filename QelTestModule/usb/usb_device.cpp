@@ -97,6 +97,7 @@ void UsbDevice::serve(const std::stop_token& end) {
 
 void UsbDevice::exchange(Command command, const std::stop_token& stop) {
   const Command key = keyOf(command);
+  setFailure("");  // else a client that gives this one up would be told why the last one failed
   report(kUsbBegun, key);
   Command reply = key;
   int error = kUsbExchangeFailed;
