@@ -111,7 +111,7 @@ void LineServer::accept() {
 }
 
 void LineServer::read(Client client, Connection& connection) {
-  std::array<char, 65536> bytes;
+  std::array<char, 4096> bytes;  // a client's turn: with more, a flood of short lines would hold up the others
   const ssize_t got = ::recv(connection.socket.descriptor(), bytes.data(), bytes.size(), MSG_DONTWAIT);
   if (got <= 0) {
     if (got < 0 && wouldBlock()) return;

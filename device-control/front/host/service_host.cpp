@@ -13,6 +13,30 @@
 
 using std::chrono::milliseconds;
 
+namespace {
+
+// A parsed value takes some thirty times the bytes of "[" or "{},", and nobody else is heard meanwhile. So a line is
+// measured first; whether it is JSON at all is left to the parser.
+const char* excessOf(std::string_view line) {
+  std::size_t depth = 0, values = 0;
+  bool inText = false, escaped = false;
+  for (const char c : line) {
+    if (inText) {
+      inText = escaped || c != '"';
+      escaped = !escaped && c == '\\';
+      continue;
+    }
+    inText = c == '"';
+    const bool opens = c == '[' || c == '{';
+    if (opens && ++depth > ServiceHost::kMostDepth) return "nested too deeply";
+    if ((opens || c == ',') && ++values > ServiceHost::kMostValues) return "too many values";
+    if ((c == ']' || c == '}') && depth != 0) --depth;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
 struct ServiceHost::Request {
   enum class Kind { Open, Info, Execute, Cancel, Close };
 
@@ -42,7 +66,7 @@ struct ServiceHost::Request {
 std::string ServiceHost::Request::readFrom(JsonIn& line) {
   if (!line.is_object()) return "no JSON object";
   if (const auto input = line.find("in"); input != line.end()) {
-    if (!input->is_null()) in = std::move(*input);  // never copied: it may be nested as deep as a line is long
+    if (!input->is_null()) in = std::move(*input);
     line.erase(input);
   }
   struct Words {
@@ -128,10 +152,11 @@ void ServiceHost::stop() {
 }
 
 void ServiceHost::received(Client client, std::string_view line) {
-  JsonIn json = JsonIn::parse(line, nullptr, false);
   const auto request = std::make_shared<Request>();
   request->client = client;
   request->bytes = line.size();
+  if (const char* excess = excessOf(line)) return refuse(*request, excess);
+  JsonIn json = JsonIn::parse(line, nullptr, false);
   if (const auto wrong = request->readFrom(json); !wrong.empty()) return refuse(*request, wrong);
   if (request->kind == Request::Kind::Cancel) return cancel(*request);
   const std::lock_guard lock(mutex_);

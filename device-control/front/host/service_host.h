@@ -51,6 +51,8 @@ class ServiceHost : LineServer::Receiver {
 
   // Unanswered requests of one connection. Together they have no more bytes than one line may have.
   static constexpr std::size_t kMostRequests = 64;
+  // Of one request: lists and objects within each other, and the elements and members of all of them.
+  static constexpr std::size_t kMostDepth = 16, kMostValues = 300'000;
 
   explicit ServiceHost(std::string name, std::size_t mostBytes = LineServer::kMostBytes);
   ~ServiceHost() override { stop(); }

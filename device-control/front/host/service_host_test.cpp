@@ -177,9 +177,7 @@ TEST(ServiceHost, BadLinesGetAnErrorOrTheDoor) {
   for (const std::string& line : std::vector<std::string>{
            "{\"id\":1,", "nothing", "[1]", "\xFF\xFE", "{}", R"({"id":"1","do":"open"})", R"({"id":1.5,"do":"open"})",
            R"({"id":1,"do":"dance"})", R"({"id":1,"do":"info"})", R"({"id":1,"do":"info","category":-1})",
-           R"({"id":1,"do":"info","category":4294967296})", R"({"id":1,"do":"open","extra":1})",
-           std::string(500'000, '['), std::string(500'000, '[') + std::string(500'000, ']'),
-           R"({"id":1,"do":"info","category":1,"in":)" + std::string(400'000, '[') + std::string(400'000, ']') + "}",
+           R"({"id":1,"do":"info","category":4294967296})", R"({"id":1,"do":"open","extra":1})", "]]]",
            std::string(2 << 20, ' ')}) {
     ServiceClient client;
     client.send(line + '\n');
@@ -190,6 +188,24 @@ TEST(ServiceHost, BadLinesGetAnErrorOrTheDoor) {
   ServiceClient client;
   client.send("{\"id\":9223372036854775808,\"do\":\"open\"}\n");
   EXPECT_EQ(client.next()["id"], nullptr) << "no other request has failed";
+}
+
+TEST(ServiceHost, ARequestIsMeasuredBeforeItIsParsed) {
+  Hosted hosted;
+  ServiceClient client;
+  client.open();
+  const auto nested = [](std::size_t depth) { return std::string(depth, '[') + std::string(depth, ']'); };
+  const std::string brackets(100, '[');
+  for (const auto& [in, error] : std::vector<std::pair<std::string, std::string>>{
+           {"[" + nested(14) + "," + nested(14) + "]", ""},
+           {nested(16), "nested too deeply"},
+           {std::string(100, ']') + brackets, "nested too deeply"},
+           {R"("\")" + brackets + '"', ""},
+           {R"(["\\",)" + nested(15) + "]", "nested too deeply"},
+           {Json(std::vector(ServiceHost::kMostValues, 0)).dump(), "too many values"}}) {
+    client.send(R"({"id":7,"do":"info","category":1,"in":)" + in + "}\n");
+    EXPECT_EQ(client.next().value("error", ""), error) << in.substr(0, 60);
+  }
 }
 
 TEST(ServiceHost, NobodyWaitsForAClientThatNeverReads) {
