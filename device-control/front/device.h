@@ -100,7 +100,7 @@ class CQelVornDev : public ServedDevice {
   ServiceReply OnCdmSetCashUnitInfo(const WFSCDMCUINFO& request);
   ServiceReply OnCimSetCashUnitInfo(const std::vector<WFSCIMCASHIN>& request);
   ServiceReply OnCdmStartExchange(const ExchangeStart& request);
-  ServiceReply OnCimStartExchange(const ExchangeStart& request);
+  ServiceReply OnCimStartExchange(const WFSCIMSTARTEX& request);
   ServiceReply OnCdmEndExchange(const JsonIn* in);
   ServiceReply OnCimEndExchange(const JsonIn* in);
   ServiceReply OnCdmOpenSafeDoor();

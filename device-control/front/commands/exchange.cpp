@@ -100,7 +100,7 @@ ServiceReply CQelVornDev::OnCdmStartExchange(const ExchangeStart& request) {
   return startExchange(parts_, kCdm, request.lpusCUNumList);
 }
 
-ServiceReply CQelVornDev::OnCimStartExchange(const ExchangeStart& request) {
+ServiceReply CQelVornDev::OnCimStartExchange(const WFSCIMSTARTEX& request) {
   return startExchange(parts_, kCim, request.lpusCUNumList);
 }
 

@@ -207,6 +207,27 @@ struct WFSCIMITEMINFO {
   }
 };
 
+struct WFSCIMOUTPUT {  // where an exchange would empty a recycling unit to; the recycler has no such exchange
+  std::uint16_t usLogicalNumber = 0;
+  std::uint16_t fwPosition = 0;
+  std::uint16_t usNumber = 0;
+
+  void fields(JsonFields& json) {
+    json("usLogicalNumber", usLogicalNumber);
+    json("fwPosition", fwPosition);
+    json("usNumber", usNumber);
+  }
+};
+
+struct WFSCIMSTARTEX : ExchangeStart {
+  std::optional<WFSCIMOUTPUT> lpOutput{};
+
+  void fields(JsonFields& json) {
+    ExchangeStart::fields(json);
+    json("lpOutput", lpOutput);
+  }
+};
+
 struct WFSCIMCASHINTYPE {
   std::uint16_t usNumber = 0;
   std::uint32_t dwType = 0;  // which notes it takes, as fwItemType tells it
