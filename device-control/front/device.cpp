@@ -156,7 +156,8 @@ void CQelVornDev::noteReset(int result) {
 
 void CQelVornDev::FireErrorEvents(int result) {
   const auto tellUnits = [&](const Side& side) {
-    for (const auto& unit : side.units(*view_.now().record))
+    const auto record = view_.now().record;  // held: the monitor may replace it meanwhile
+    for (const auto& unit : side.units(*record))
       if (std::any_of(unit.physicalUnits.begin(), unit.physicalUnits.end(),
                       [](const PCUINFO& physical) { return physical.usPStatus == kUnitInoperative; }))
         events_.attach(side.unitErrorEvent, unitErrorJson(side, unit, kFailureError));
