@@ -43,6 +43,11 @@ struct QelVorn : Installation, testing::Test {
   void awaitDevice(int state) {
     EXPECT_TRUE(soon([&] { return terminal.ask(301)["fwDevice"] == state; }));
   }
+  // For the operation record. The service must have been started with SIGXFSZ ignored: its writes fail, and it lives.
+  void fillDisk() {
+    const rlimit smallFiles{100'000, 100'000};
+    EXPECT_EQ(::prlimit(service->id(), RLIMIT_FSIZE, &smallFiles, nullptr), 0);
+  }
   Json slot() { return terminal.ask(301)["lppPositions"][0]; }
   template <class Condition>
   static bool soon(const Condition& condition) {
@@ -151,7 +156,7 @@ TEST_F(QelVorn, KilledWhileTheShutterOpensItDoesNotDenyThePayout) {
 }
 
 TEST_F(QelVorn, PaysNothingWithAFullDisk) {
-  std::signal(SIGXFSZ, SIG_IGN);       // the service inherits it: its writes fail, and it lives
+  std::signal(SIGXFSZ, SIG_IGN);
   for (const int amount : {380, 3}) {  // after a refused payout the record has nothing to clear
     start();
     EXPECT_EQ(terminal.result(302, payout(amount)) == 0, amount == 380);
@@ -160,11 +165,26 @@ TEST_F(QelVorn, PaysNothingWithAFullDisk) {
       EXPECT_TRUE(terminal.hears("309 0"));
     }
     const auto contents = bus.tell("contents");
-    const rlimit smallFiles{100'000, 100'000};
-    ASSERT_EQ(::prlimit(service->id(), RLIMIT_FSIZE, &smallFiles, nullptr), 0);
+    fillDisk();
     EXPECT_EQ(terminal.result(302, payout(100)), -15);
     EXPECT_EQ(bus.tell("contents"), contents);
   }
+}
+
+TEST_F(QelVorn, AFullDiskEndsAPayoutInBundlesAndFailsASetting) {
+  std::signal(SIGXFSZ, SIG_IGN);
+  Qel_SetRegIntValue(keys::kCommon, "dwEnableSubDispense", 1);
+  start();
+  const auto id = terminal.request({{"do", "execute"}, {"command", 302}, {"in", payout(25'000)}});
+  ASSERT_TRUE(terminal.hears("311 20000"));
+  fillDisk();
+  EXPECT_EQ(bus.tell("take-notes"), "200");
+  const Json answer = terminal.answer(id);
+  EXPECT_EQ(answer["result"], -15);
+  EXPECT_EQ(answer["out"]["ulAmount"], 20'000);
+  EXPECT_EQ(terminal.result(1315, {2, 3}), -15);
+  start();
+  EXPECT_EQ(lastPayout()["lpDenomination"], answer["out"]);
 }
 
 TEST_F(QelVorn, TellsNotesAsTakenOnlyIfTheDeviceHasNotSwallowedThem) {

@@ -273,6 +273,20 @@ TEST_P(Upkeep, Replenish) {
   EXPECT_EQ(bank.world->places().customer, 450);
 }
 
+TEST_P(Upkeep, AReplenishmentNeedsAFreeSlotAndItsSource) {
+  Bank bank(GetParam(), {}, {.cashInNotes = 450});
+  EXPECT_EQ(bank.result(302, bank.payout(380)), 0);
+  EXPECT_EQ(bank.result(1321, allNotesOf(5), 100), -1328);
+  bank.take();
+  EXPECT_TRUE(bank.hears("309 0"));
+  EXPECT_EQ(bank.world->places().customer, 6);
+
+  bank.world->pull(4);
+  EXPECT_TRUE(eventually([&] { return bank.ask(1303)[4]["usStatus"] == 6; }));
+  EXPECT_EQ(bank.result(1321, allNotesOf(5), 100), -1302);
+  EXPECT_EQ(bank.out["ulNumberOfItemsRemoved"], 0);
+}
+
 TEST_P(Upkeep, Signature) {
   const SignatureStandIn library;
   Bank bank(GetParam(), {common("dwP6Control", 1)}, {.billChecker = true});

@@ -70,6 +70,20 @@ TEST_P(Waiting, EndsWithTheService) {
   EXPECT_LT(Clock::now() - begun, std::chrono::seconds(2));
 }
 
+TEST(Cable, ADeviceThatHasBeenAwayDoesNotWaitOutABundle) {
+  Bank bank(World::kMarskOnBus, {common("dwEnableSubDispense", 1), common("dwSubDispenseItemTakenTime", 600'000)});
+  auto& marsk = dynamic_cast<MarskWorld&>(*bank.world);
+  const auto id = bank.begin(302, bank.payout(45'000));
+  EXPECT_TRUE(bank.hears("311 20000"));
+  marsk.tell("leave 0");
+  EXPECT_TRUE(eventually([&] { return bank.ask(301)["fwDevice"] == 1; }));
+  bank.take();
+  marsk.tell("return");
+  EXPECT_EQ(bank.end(id), -14);
+  EXPECT_EQ(bank.out["ulAmount"], 20'000);
+  EXPECT_TRUE(bank.hears("309 0"));
+}
+
 TEST(UnitTest, EndsThoughItNeverFinishes) {
   HostedRecycler service;
   Terminal terminal;

@@ -34,7 +34,13 @@ int handOut(const FrontParts& parts) {
   return result;
 }
 
-// A source that has no more notes than it gave is no failure.
+// A source that has no more notes than it gave is no failure. One that can't give those it has is.
+int whyNoMore(const FrontParts& parts, std::size_t source) {
+  const int status = kCim.units(*parts.view.refresh().record)[source].usStatus;
+  if (status <= kUnitEmpty) return 0;
+  return refuse(kTag, xfs::kCimCashUnitError, formatted("The source has the status %d", status));
+}
+
 int takeUp(const FrontParts& parts, std::size_t source, std::uint32_t notes, TakenNotes& all) {
   const auto picture = parts.view.now();
   const std::uint32_t size = picture.bundleSize;
@@ -44,7 +50,8 @@ int takeUp(const FrontParts& parts, std::size_t source, std::uint32_t notes, Tak
     NoteCounts requested{}, taken{};
     requested[source] = std::min(left, size);
     const int result = parts.recycler.Takeup(requested, taken, all, left != notes);
-    if (result != 0 || taken[source] == 0) return result == xfs::kNotDispensable ? 0 : result;
+    if (result != 0 && result != xfs::kNotDispensable) return result;
+    if (result != 0 || taken[source] == 0) return whyNoMore(parts, source);
     if (left > size) {
       WFSCDMDENOMINATION bundle{.lpulValues = {taken.begin(), taken.begin() + kCim.units(*picture.record).size()}};
       parts.events.attach(kCimBundleReplenished, toJson(bundle));
@@ -73,6 +80,8 @@ ServiceReply CQelVornDev::OnCimReplenish(const WFSCIMREP& request) {
   const auto picture = view_.now();
   const auto& units = kCim.units(*picture.record);
   if (const int result = refusalOfRequest(request, units); result != 0) return result;
+  // They may be a customer's, who would get the unit's notes on top.
+  if (holdsNotes(picture.status.output)) return refuse(kTag, xfs::kCimPositionNotEmpty, "position not empty");
   position_.takeOver();
   if (picture.status.output.shutter == kShutterOpen && closeSlot(parts_, kPlainMove, false) != 0)
     return refuse(kTag, xfs::kHardwareError, "Shutter failed to close");

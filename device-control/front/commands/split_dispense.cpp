@@ -27,6 +27,9 @@ int awaitTaking(const FrontParts& parts) {
     const auto picture = parts.view.recent(2 * parts.waits.position);
     if (parts.position.lookAtBundle(cancelled)) return 0;
     if (cancelled()) return xfs::kCancelled;
+    // A device that has been away counts as offline until the monitor has configured it, and that waits for this
+    // command.
+    if (parts.view.isConfigurationDue()) return failed(parts, xfs::kHardwareError);
     const auto left = std::chrono::ceil<milliseconds>(end - Clock::now());
     if (left <= milliseconds(0))
       return failed(parts, refuse(kTag, xfs::kItemsNotTaken, "ITEMS_NOT_TAKEN during sub-dispense"));

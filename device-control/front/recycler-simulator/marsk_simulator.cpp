@@ -867,6 +867,7 @@ int CMarskSimulator::Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes
   for (std::size_t i = 0; i < record_.cimUnits.units.size(); ++i) {
     for (const auto place : cassettesOf(record_.cimUnits.units[i], record_.physicalUnits)) {
       auto& cassette = record_.physicalUnits[place];
+      if (cassette.usPStatus > kUnitEmpty) continue;
       for (auto& kind : cassette.noteNumbers) {
         const auto given = std::min(requested[i], static_cast<std::uint32_t>(kind.ulCount));
         if (given == 0) continue;

@@ -72,7 +72,8 @@ int DispenseCommands::present(Byte option) {
 DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
   TraceULongArray(kTag, "--> ReqCount:", order.notes);
   DispenseOutcome outcome;
-  if (!order.continuation && !beginPresenting()) {
+  // A later bundle that couldn't be written down would be missing in the present status after a new start.
+  if (!(order.continuation ? units_.record().access().commitBeforeMoving() : beginPresenting())) {
     outcome.code = xfs::kInternalError;
     return outcome;
   }
