@@ -3,6 +3,7 @@
 
 #include "device-control/front/device.h"
 #include "device-control/front/types/cash_units.h"
+#include "device-control/recycler/data/record_trace.h"
 #include "device-control/support/cash_info.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
@@ -126,6 +127,7 @@ ServiceReply CQelVornDev::OnCdmGetTellerInfo(const WFSCDMTELLERINFO&) {
 
 ServiceReply CQelVornDev::OnCdmGetCurrencyExp() {
   auto exponents = currencies(view_.now().record->noteTypes);
+  TraceInformation("CQelVornDev::OnCimGetCurrencyExp", "Number of currency=%d", exponents.size());
   if (exponents.empty()) return 0;
   return {0, toJson(exponents)};
 }
@@ -203,6 +205,7 @@ ServiceReply CQelVornDev::OnCimGetCurrencyExp() { return OnCdmGetCurrencyExp(); 
 
 ServiceReply CQelVornDev::OnCimGetBankNoteTypes() {
   const auto picture = view_.now();
+  TraceNoteTypeList("CQelVornDev::OnCimGetBankNoteTypes", "#BankNoteTypes:", picture.record->noteTypes);
   std::vector<WFSCIMNOTETYPE> types;
   for (const auto& type : picture.record->noteTypes)
     types.push_back({static_cast<std::uint16_t>(type.usNoteID), printable(type.currency.view()),
@@ -213,6 +216,7 @@ ServiceReply CQelVornDev::OnCimGetBankNoteTypes() {
 
 ServiceReply CQelVornDev::OnCimGetCashInStatus() {
   const auto picture = view_.now();
+  TraceCashInStatus("CQelVornDev::OnCimGetCashInStatus", "# CashInStatus:", *picture.record);
   const auto& cashIn = picture.record->cashIn;
   return {0, toJson(WFSCIMCASHINSTATUS{.wStatus = static_cast<std::uint16_t>(cashIn.status),
                                        .usNumOfRefused = static_cast<std::uint16_t>(cashIn.refused),

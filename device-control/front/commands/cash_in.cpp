@@ -16,7 +16,7 @@ namespace {
 constexpr auto kTag = "CQelVornDev::OnCimCashIn";
 constexpr std::uint32_t kCloseForgotten = 0x10000000, kCloseAfterCashIn = 0x1000, kCloseAfterRollBack = 0x100;
 
-int refuse(int result, const char* why) { return ::refuse(kTag, result, why); }
+int refuse(int result, std::string_view why) { return ::refuse(kTag, result, why); }
 
 bool isSlotFree(const DEVICESTATUS& status) { return isEmpty(status.input) && isEmpty(status.output); }
 
@@ -117,7 +117,8 @@ ServiceReply count(const FrontParts& parts, Insertion& insertion) {
   if (!isEmpty(after.status.output))
     result = giveRefusedBack(parts, after.status.cashInStacker == kStackerFull);
   else if (after.record->cashIn.refused > before.record->cashIn.refused)
-    result = refuse(xfs::kHardwareError, "CSM is empty but there are refuse notes");
+    result = refuse(xfs::kHardwareError, formatted("CSM is empty but there are refuse notes (%d->%d)",
+                                                   before.record->cashIn.refused, after.record->cashIn.refused));
   return {result, std::move(out)};
 }
 
@@ -139,8 +140,10 @@ ServiceReply CQelVornDev::OnCimCashInStart(const WFSCIMCASHINSTART& request) {
     return refuse(xfs::kHardwareError, "Items of an unfinished cash-in lie in the escrow: retract them first");
   position_.closeWhenEmpty(false);
   if (const int result = closeForgottenShutter(parts_); result != 0) return result;
-  for (const auto position : {request.fwOutputPosition, request.fwInputPosition})
-    if (const int result = refusal(parts_, kCim, position); result != 0) return result;
+  if (const int result = refusal(parts_, kCim, request.fwOutputPosition); result != 0)
+    return refuse(result, "Not supported Output position");
+  if (const int result = refusal(parts_, kCim, request.fwInputPosition); result != 0)
+    return refuse(result, "Not supported Input position");
   if (!canWork(view_.now().status.acceptor)) return refuse(xfs::kHardwareError, "Accepting is impossible");
   const int result = recycler_->CashInStart(request.bUseRecycleUnits);
   if (result != 0) return result;
@@ -189,7 +192,7 @@ ServiceReply CQelVornDev::OnCimCashInEnd() {
     if (before.status.output.shutter == kShutterOpen) {
       position_.takeOver();
       if (const int closed = recycler_->CloseShutter(kPlainMove, before.closesByMode(), false); closed != 0)
-        return closed;
+        return TraceFailure(kTag, "Fail to CloseShutter with return=%d", closed);
     }
     if (const int ready = readyLater ? 0 : getReady(parts_); ready != 0) return ready;
   }

@@ -43,9 +43,9 @@ int prepareDispense(const FrontParts& parts) {
     TraceError(kTag, "Shutter failed to close");
     return xfs::kHardwareError;
   }
-  int result = parts.recycler.OpenOutterShutterCheck();
-  if (result == 0) result = parts.recycler.OpenShutterCheck();
-  if (result != 0) TraceError(kTag, "Shutter failed to open-close check: %d", result);
+  int result = TraceFailure(kTag, "Shutter failed to open-close check (%d)", parts.recycler.OpenOutterShutterCheck());
+  if (result == 0)
+    result = TraceFailure(kTag, "Vorn Shutter failed to open-close check (%d)", parts.recycler.OpenShutterCheck());
   parts.view.refresh();
   return result;
 }

@@ -50,6 +50,8 @@ int setUnits(const FrontParts& parts, const Side& side, const Units& told) {
 ServiceReply startExchange(const FrontParts& parts, const Side& side, const std::vector<std::uint16_t>& numbers) {
   const auto tag = tagOf(side, "StartExchange");
   const bool cashIn = side.service == Service::Cim;
+  if (cashIn && parts.state.exchange)
+    return refuse(tag, xfs::kCimExchangeActive, "CIM is already in the exchange state");
   if (const int result = cashIn ? refusalOutsideCashIn(parts, tag) : refusal(parts, side); result != 0) return result;
   const auto record = parts.view.refresh().record;
   if (numbers.size() > side.units(*record).size()) return refuseCount(tag, numbers.size());

@@ -11,10 +11,7 @@ int refuse(std::string_view tag, int result, std::string_view why) {
 }
 
 int refusal(const FrontParts& parts, const Side& side, int position) {
-  if (parts.state.exchange) {
-    TraceError("CQelVornDev::Execute", "%s is in an exchange state", side.name);
-    return side.code(xfs::kExchangeActive);
-  }
+  if (parts.state.exchange) return refuse("CQelVornDev::Execute", side.code(xfs::kExchangeActive), side.inExchange);
   if (parts.options.GetCheckInvalidPosition() && position != 0 &&
       !(position & parts.view.now().capabilities.positions)) {
     TraceError("CQelVornDev::Execute", "Not supported position. %d", position);
@@ -43,7 +40,12 @@ ServiceReply cashUnitInfo(const FrontParts& parts, const Side& side) {
   const auto picture = parts.view.now();
   if (side.service == Service::Cim) {
     std::vector<WFSCIMCASHIN> units;
-    for (const auto& unit : side.units(*picture.record)) units.push_back(cimUnitOf(unit));
+    for (const auto& unit : side.units(*picture.record)) {
+      constexpr auto kTag = "CQelVornDev::OnCimGetCashUnitInfo";
+      TraceInformation(kTag, "usNumOfNoteNumbers=%d", unit.noteNumbers.size());
+      TraceInformation(kTag, "usNumPhysicalCUs=%d", unit.physicalUnits.size());
+      units.push_back(cimUnitOf(unit));
+    }
     return {0, toJson(units)};
   }
   const bool physicalCounts = !(parts.options.GetConvPCU2LCU() & kHidesPhysicalCounts);

@@ -47,7 +47,10 @@ int Insertion::CashInSkewTimeCheck() {
   TraceAlways(kSkewTag, "Start checking skew note");
   const auto limit = Clock::now() + milliseconds(parts_.options.GetSkewDetectionTime());
   do {
-    if (const int ended = endingOf(parts_.programs); ended != 0) return ended;
+    if (const int ended = endingOf(parts_.programs); ended != 0) {
+      TraceAlways(kSkewTag, "%s during checking skew note", ended == xfs::kTimeOut ? "timeout" : "cancel");
+      return ended;
+    }
     if (Clock::now() >= limit) {
       TraceAlways(kSkewTag, "Skew note have detected for %d msec", parts_.options.GetSkewDetectionTime());
       return kStaysSkewed;
@@ -73,6 +76,7 @@ std::optional<int> Insertion::awaitNotes() {
   parts_.position.takeOver();
   if (const int result = parts_.recycler.OpenShutter(use_.openWith, false); result != 0)
     return TraceFailure(use_.tag, "Failed to OpenShutter with return %d", result);
+  if (parts_.events.isLaterVersion()) TraceNormal(use_.tag, "#It is supported xfs 3.10");
   parts_.events.attach(kCimInsertNotes);
   while (true) {
     const auto picture = parts_.view.recent(2 * parts_.waits.position);
@@ -89,11 +93,14 @@ std::optional<int> Insertion::awaitNotes() {
 Insertion::Step Insertion::pass(const DeviceView::Picture& picture) {
   if (!picture.isOnline()) return end(xfs::kHardwareError, "Stop waiting. device inoperable.");
   ending_ = endingOf(parts_.programs);
+  if (ending_ != 0)
+    TraceNormal(use_.tag, "Stop waiting. %s.",
+                ending_ == xfs::kTimeOut ? "application timeout" : "cancelled by application");
 
   const auto& slot = picture.status.input;
   if (isFree(slot)) return handedBack_ ? closeAfterTaking() : waitAtEmptySlot();
   if (ending_ == xfs::kCancelled && use_.isPayIn && parts_.options.IsCashInCancel())
-    return end(giveBackAfterCancel(), "Stop waiting. cancelled by application.");
+    return {Step::To::End, giveBackAfterCancel()};
   if (isEmpty(slot) && ending_ == 0) return {};  // a hand: notes may follow
   return takeNotes();
 }
@@ -101,9 +108,11 @@ Insertion::Step Insertion::pass(const DeviceView::Picture& picture) {
 // Open, and nothing lies there: nobody has come yet, or he has taken his notes away again.
 Insertion::Step Insertion::waitAtEmptySlot() {
   if (ending_ == 0) return {};
+  const std::string cause = ending_ == xfs::kTimeOut ? "Timeout. " : "Cancel. ";
   const int result = close();
+  TraceNormal(use_.tag, "Timeout or cancel shutter close Result(%d)", result);
   const auto picture = parts_.view.refresh();
-  if (!picture.isOnline()) return end(xfs::kHardwareError, "Stop waiting. device inoperable.");
+  if (!picture.isOnline()) return end(xfs::kHardwareError, cause + "device inoperable.");
   if (result == 0 && !isEmpty(picture.status.input)) {  // in the last moment
     tellInserted();
     return Step::count();
@@ -113,7 +122,7 @@ Insertion::Step Insertion::waitAtEmptySlot() {
     return end(ending_, "Stop waiting. Nothing lies in the slot.");
   }
   if (isFailedCloseFinal()) return end(result, "Failed to Close Shutter.");
-  return end(ReopenAfterRefusal() != 0 ? xfs::kHardwareError : ending_, "Skew event!");
+  return end(ReopenAfterRefusal() != 0 ? xfs::kHardwareError : ending_, cause + "Skew event!");
 }
 
 // The customer has taken what the shutter couldn't close over.
@@ -122,11 +131,19 @@ Insertion::Step Insertion::closeAfterTaking() {
     if (isFailedCloseFinal()) return end(result, "Failed to Close Shutter.");
     if (failsTooOften(parts_, failedCloses_)) return end(xfs::kHardwareError, "Failed to Close Shutter.");
     ++failedCloses_;
+    TraceNormal(use_.tag, "failed to close shutter. open shutter");
     return openAgain(kPlainMove);
   }
   const auto status = parts_.view.refresh().status;
-  if (status.output.shutter != kShutterClosed) return isFree(status.output) ? Step::count() : openAgain(kPlainMove);
-  if (!isEmpty(status.output)) return Step::count();  // notes came in as it closed
+  const bool closed = status.output.shutter == kShutterClosed;
+  if (!closed && isFree(status.output)) {
+    TraceNormal(use_.tag, "success close shutter but shutter open status!");
+    return Step::count();
+  }
+  if (!closed || !isEmpty(status.output)) {  // notes came in as it closed
+    TraceNormal(use_.tag, "Items have been inserted after taken note%s", closed ? "" : "!");
+    return closed ? Step::count() : openAgain(kPlainMove);
+  }
   parts_.events.attachAtSlot(kCimNotesTaken);
   return end(ending_, "Items have been removed after taken note");
 }
@@ -152,6 +169,7 @@ Insertion::Step Insertion::takeNotes() {
   if (!handedBack_ && !told_) {
     tellInserted();
     skewDue_ = true;
+    TraceNormal(use_.tag, "Stop waiting Cash In without Outter Shutter.");
   }
   const int skewed = use_.isPayIn ? CashInSkewTimeCheck() : lookOnceForSkew();
   if (skewed != 0) return leaveSkewed(skewed);
@@ -186,13 +204,16 @@ Insertion::Step Insertion::leaveSkewed(int skewed) {
 
 Insertion::Step Insertion::retryClose() {
   if (isFailedCloseFinal() || failsTooOften(parts_, failedCloses_)) return Step::count();
-  if (ending_ != 0) return end(ReopenAfterRefusal() != 0 ? xfs::kHardwareError : ending_, "The shutter doesn't close.");
+  if (ending_ != 0) {
+    TraceNormal(use_.tag, "WFS_ERR_CANCELED or  WFS_ERR_TIMEOUT occured! [%d]", ending_);
+    return end(ReopenAfterRefusal() != 0 ? xfs::kHardwareError : ending_, "The shutter doesn't close.");
+  }
   ++failedCloses_;
   handedBack_ = true;
   return parts_.recycler.OpenShutter(kPlainMove, false) == 0 ? Step() : Step::count();
 }
 
-Insertion::Step Insertion::end(int answer, const char* why) const {
+Insertion::Step Insertion::end(int answer, std::string_view why) const {
   TraceNormal(use_.tag, "%s (%d)", why, answer);
   return {Step::To::End, answer};
 }

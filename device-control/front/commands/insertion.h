@@ -44,7 +44,7 @@ class Insertion {
   Step leaveSkewed(int skewed);
   Step retryClose();
   Step openAgain(std::uint16_t position);
-  Step end(int answer, const char* why) const;
+  Step end(int answer, std::string_view why) const;
   int CashInSkewTimeCheck();
   int lookOnceForSkew();
   void nap(std::chrono::milliseconds time) const;  // a cancel ends it

@@ -41,11 +41,11 @@ int outcomeOfRetract(const FrontParts& parts, const Side& side, int area, const 
     TraceError("CQelVornDev::Execute", "There were no Items");
     return side.code(xfs::kNoItems);
   }
-  const bool inStacker =
-      (parts.options.IsRetractToCSM() && holdsNotes(after.status.dispenseStacker)) ||
-      (side.service == Service::Cim && parts.options.IsRetractToCSMMode2() && holdsNotes(after.status.cashInStacker));
-  if (area == kToEscrow && inStacker) {
-    TraceNormal("CQelVornDev::Execute", "Items were Items in the intermediateStacker.");
+  const bool inStacker = parts.options.IsRetractToCSM() && holdsNotes(after.status.dispenseStacker);
+  const bool inEscrow =
+      side.service == Service::Cim && parts.options.IsRetractToCSMMode2() && holdsNotes(after.status.cashInStacker);
+  if (area == kToEscrow && (inStacker || inEscrow)) {
+    TraceNormal("CQelVornDev::Execute", "Items were Items in the intermediateStacker%s.", inStacker ? "" : "(TE)");
     return 0;
   }
   TraceError("CQelVornDev::Execute", "Items were removed before the operation was complete");
@@ -134,8 +134,10 @@ ServiceReply CQelVornDev::OnCdmRetract(const RetractInput& request) {
   endCashIn(result == 0 ? kCashInRetracted : kCashInUnknown);  // notes may still lie in the escrow
   if (result != 0) return result;
   result = outcomeOfRetract(parts_, kCdm, request.usRetractArea, before, view_.refresh(), seen);
-  if (result == xfs::kItemsTaken && options_.IsReportItemsTakenEvent())
+  if (result == xfs::kItemsTaken && options_.IsReportItemsTakenEvent()) {
+    TraceNormal(kTag, "Report WFS_SRVE_CDM_ITEMSTAKEN!!");
     events_.attach(kNotesTaken, JsonOut{{"fwPosition", 0}});
+  }
   return result;
 }
 
@@ -160,7 +162,10 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   TraceNormal("CQelVornDev::OnCimRetract", "cash-in transaction ended by RETRACT");
   recycler_->SetCashInStatus(result == 0 ? kCashInRetracted : kCashInUnknown, xfs::kCimRetract);
   position_.closeWhenEmpty(false);
-  if (result == xfs::kCimItemsTaken && options_.IsReportItemsTakenEvent()) events_.attachAtSlot(kCimNotesTaken);
+  if (result == xfs::kCimItemsTaken && options_.IsReportItemsTakenEvent()) {
+    TraceNormal("CQelVornDev::OnCimRetract", "Report WFS_SRVE_CIM_ITEMSTAKEN!!");
+    events_.attachAtSlot(kCimNotesTaken);
+  }
   return {result, std::move(out)};
 }
 

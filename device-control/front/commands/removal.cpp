@@ -25,6 +25,7 @@ bool failsTooOften(const FrontParts& parts, int failedCloses) {
   if (limit == 0 || failedCloses < static_cast<int>(limit)) return false;
   if (parts.recycler.GetErrorCode() == kNoError) parts.host.errors.report(xfs::kCimStatus, "95D1319");
   TraceError("CQelVornDev::OnCimCashIn", "Close Shutter error count [%d]!", failedCloses);
+  TraceError("CQelVornDev::IsCloseShutterErrCoutOver", "shutter error !");
   parts.recycler.AddStatusFlags(kCommandFailed);
   return true;
 }
@@ -52,7 +53,7 @@ int waitForRemoval(const FrontParts& parts, const Removal& removal) {
       if (closed != 0 && removal.guarded && !parts.options.GetShutterControl4HWERR() &&
           failsTooOften(parts, failedCloses++))
         return xfs::kHardwareError;
-      if (!picture.isOnline()) return xfs::kHardwareError;
+      if (!picture.isOnline()) return refuse(removal.tag, xfs::kHardwareError, "Stop waiting. error CloseShutter!");
       parts.recycler.OpenShutter(removal.reopenWith, false);
     }
     const bool timeIsUp = limit != milliseconds(0) && Clock::now() - begun >= limit;

@@ -100,7 +100,9 @@ class Choice {
         if (is(retractUnit_, target.unit)) return "reject area";
         return side_.service == Service::Cdm ? "reject number" : "cim reject number";
       case kToCassette: return "bill cassette";
-      default: return side_.service == Service::Cdm ? "cdm retract number" : "cim retract number";
+      default:
+        if (tests_) return "retract area";
+        return side_.service == Service::Cdm ? "cdm retract number" : "cim retract number";
     }
   }
 

@@ -7,12 +7,10 @@ namespace {
 int positionOf(const std::optional<PositionInput>& request) { return request ? request->fwPosition : 0; }
 
 // What a command answers when the shutter is where it should go: by dwCheckInvalidShutterStatus it is refused or done.
-std::optional<int> alreadyThere(const FrontParts& parts, const DeviceView::Picture& picture, int refused) {
+std::optional<int> alreadyThere(const FrontParts& parts, const DeviceView::Picture& picture, int refused,
+                                const char* why) {
   const auto check = parts.options.GetCheckInvalidShutterStatus();
-  if (check == 1) {
-    TraceError("CQelVornDev::Execute", "Output shutter already there: %d", refused);
-    return refused;
-  }
+  if (check == 1) return refuse("CQelVornDev::Execute", refused, why);
   if (check == 0 || !picture.isOnline()) return {};
   TraceNormal("CQelVornDev::Execute", "Shutter normal action");
   return 0;
@@ -22,7 +20,10 @@ std::optional<int> alreadyThere(const FrontParts& parts, const DeviceView::Pictu
 int openForCashIn(const FrontParts& parts, const DeviceView::Picture& picture) {
   const bool active = picture.record->cashIn.status == kCashInActive;
   const std::uint16_t position = holdsNotes(picture.status.input) ? kHandBack : active ? kForInsertion : kCashInSide;
-  TraceNormal("CQelVornDev::OnCimOpenShutter", "open with %d", position);
+  TraceNormal("CQelVornDev::OnCimOpenShutter", "%s shutter open",
+              position == kHandBack ? "Output"
+              : active              ? "Input"
+                                    : "Forced");
   const int result = parts.recycler.OpenShutter(position, false);
   if (result != 0 || CustomerPosition::isShutterOurs(parts.options)) return result;
   if (position == kHandBack) {
@@ -38,7 +39,8 @@ int openShutter(const FrontParts& parts, const Side& side, int position) {
   if (const int result = refusal(parts, side, position); result != 0) return result;
   const auto before = parts.view.refresh();
   if ((before.status.*side.slot).shutter == kShutterOpen)
-    if (const auto result = alreadyThere(parts, before, side.code(xfs::kShutterOpen))) return *result;
+    if (const auto result = alreadyThere(parts, before, side.code(xfs::kShutterOpen), "Output shutter already opened"))
+      return *result;
   parts.position.takeOver();
   const int result =
       side.service == Service::Cim ? openForCashIn(parts, before) : parts.recycler.OpenShutter(kPlainMove, false);
@@ -53,7 +55,9 @@ int closeShutter(const FrontParts& parts, const Side& side, int position) {
   if (const int result = refusal(parts, side, position); result != 0) return result;
   const auto before = parts.view.refresh();
   if (parts.recycler.GetShutterStatus(Shutter::Both) == kShutterClosed)
-    if (const auto result = alreadyThere(parts, before, side.code(xfs::kShutterClosed))) return *result;
+    if (const auto result =
+            alreadyThere(parts, before, side.code(xfs::kShutterClosed), "Output shutter already closed"))
+      return *result;
   parts.position.takeOver();
   const bool outer = side.service == Service::Cim && parts.options.GetSysConfigValue("OutterShutter", 1) != 0;
   const int result = parts.recycler.CloseShutter(outer ? kCashInSide : kPlainMove, before.closesByMode(), false);

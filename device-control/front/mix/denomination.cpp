@@ -59,12 +59,15 @@ int Choice::refusal() const {
   if (wanted_.lpulValues.empty() && !mixes_)
     return refuse(xfs::kInvalidData, "application passed in an invalid usMixNumber(0).");
   if (wanted_.lpulValues.size() > units_.size())
-    return refuse(xfs::kInvalidDenomination, "application passed in an invalid usCount.");
+    return refuse(xfs::kInvalidDenomination,
+                  formatted("application passed in an invalid usCount(%d).", wanted_.lpulValues.size()));
   const bool any = wanted_.cCurrencyID == kAnyCurrency;
   if (any ? mixNumber_ != 0 : std::none_of(units_.begin(), units_.end(), [&](const auto& unit) { return fits(unit); }))
-    return refuse(xfs::kInvalidCurrency, "application passed in an invalid cCurrencyID.");
+    return refuse(xfs::kInvalidCurrency,
+                  formatted("application passed in an invalid cCurrencyID(%.3s).", printable(wanted_.cCurrencyID)));
   if (!rules_.cashBox && wanted_.ulCashBox != 0)
-    return refuse(xfs::kInvalidDenomination, "application passed in an invalid ulCashBox.");
+    return refuse(xfs::kInvalidDenomination,
+                  formatted("application passed in an invalid ulCashBox(%d).", wanted_.ulCashBox));
   if (!canWork(rules_.dispenser) || (rules_.options.IsDisLowStatus() && allLow()))
     return refuse(xfs::kNotDispensable, "Not dispensable state.");
   return 0;
@@ -90,7 +93,8 @@ int Choice::takeOwnCounts(bool checkCounts) {
     }
     if (rules_.options.IsUseAppLock() && unit.bAppLock != 0) lockedUnits.push_back(i);
   }
-  return lockedUnits.empty() ? 0 : refuse(xfs::kCashUnitError, "Not dispensable cash unit(AppLock).");
+  return TraceFailure(kTag, "Not dispensable cash unit(AppLock). result = %d",
+                      lockedUnits.empty() ? 0 : xfs::kCashUnitError);
 }
 
 std::uint32_t Choice::available(const LCUINFO& unit) const {

@@ -127,6 +127,8 @@ bool Mix::takeFrom(std::size_t unit, std::size_t to, bool secondNote, Number kee
 void Mix::refine(MixAlgorithm algorithm, const MixOptions& options) {
   const bool minimum = algorithm == MixAlgorithm::MinimumNotes;
   if (minimum && !options.spareSmallUnits) return;
+  TraceInformation(kTag, minimum ? "!!" : "!");
+  if (!minimum) TraceULongArray(kTag, "#Input:", notes);
   const Number keep = algorithm == MixAlgorithm::EqualNotes ? 1 : 0;
   for (std::size_t unit = 0; unit + 1 < notes.size(); ++unit)
     for (std::size_t to = unit + 1; to < notes.size(); ++to)
@@ -163,6 +165,27 @@ std::vector<MixRequest::Unit*> unitsByValue(MixRequest& request) {
   return units;
 }
 
+int notDispensable() {
+  TraceWarning(kTag, "Not Dispensable.");
+  return xfs::kNotDispensable;
+}
+
+// The notes as the search has found them, by falling value, and then in the order of the units.
+void traceResults(const MixRequest& request, const std::vector<MixRequest::Unit*>& byValue) {
+  std::vector<Number> found, places, available, results;
+  for (const auto* unit : byValue) {
+    found.push_back(unit->notes);
+    places.push_back(static_cast<Number>(unit - request.units.data()));
+    available.push_back(unit->available);
+  }
+  for (const auto& unit : request.units) results.push_back(unit.notes);
+  TraceULongArray(kTag, "#input MixResults:", found);
+  TraceULongArray(kTag, "#input usIndexs:", places);
+  TraceULongArray(kTag, "#input MixCount:", available);
+  TraceNormal(kTag, " ------------------------------------------");
+  TraceULongArray(kTag, "#MixResults:", results);
+}
+
 // Columns of one value share the notes of its units.
 int takeRow(MixRequest& request, const WFSCDMMIXTABLE& table, const WFSCDMMIXROW& row) {
   constexpr auto kRowTag = "CSimpleMix::IsDispensable";
@@ -196,7 +219,11 @@ int MixCalculateByTable(MixRequest& request, const WFSCDMMIXTABLE& table) {
               header.size());
   TraceULongArray(kTableTag, "#MixHeader:", header);
   const auto isThere = [&](Number value) {
-    return std::ranges::count(request.units, value, &MixRequest::Unit::value) != 0;
+    for (std::size_t i = 0; i < request.units.size(); ++i) {
+      TraceInformation("CSimpleMix::IsValidMixHeader", "CashUnit[%d]{%d} Mix{%d}", i, request.units[i].value, value);
+      if (request.units[i].value == value) return true;
+    }
+    return false;
   };
   if (!std::ranges::all_of(header, isThere)) {
     TraceError(kTableTag, "Invalid Mix header");
@@ -241,7 +268,7 @@ int CSimpleMix::MixCalculate(MixRequest& request) const {
   }
   TraceInformation(kTag, "Calculate with Mix algorithm");
   TraceInformation(kTag, "Amount=%d", request.amount);
-  if (!isDispensable(request)) return xfs::kNotDispensable;
+  if (!isDispensable(request)) return notDispensable();
 
   const auto units = unitsByValue(request);
   Mix mix(request, units);
@@ -249,9 +276,10 @@ int CSimpleMix::MixCalculate(MixRequest& request) const {
     TraceError(kTag, "An amount of %d is too large for note values that have no common divisor", request.amount);
     return xfs::kNotDispensable;
   }
-  if (mix.fewestNotes() == kNever) return xfs::kNotDispensable;
+  if (mix.fewestNotes() == kNever) return notDispensable();
   if (!mix.fill()) return xfs::kTooManyItems;
   mix.refine(type->algorithm, options_);
   for (std::size_t i = 0; i < units.size(); ++i) units[i]->notes = mix.notes[i];
+  traceResults(request, units);
   return 0;
 }

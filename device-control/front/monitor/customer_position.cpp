@@ -125,8 +125,9 @@ void CustomerPosition::lookAtPayIn() {
   const auto slot = view_.now().status.input;
   const bool ours = isShutterOurs(host_.options);
   if (holdsNotes(slot) && insertionDue_) {
-    if (host_.options.IsCheckHandSensorWhenInsert() && !ours && slot.hand) return;
-    TraceNormal(kTag, "Items have been inserted");
+    const bool awaitsHand = host_.options.IsCheckHandSensorWhenInsert() && !ours;
+    if (awaitsHand && slot.hand) return;
+    TraceNormal(kTag, awaitsHand ? "Items have been inserted!!" : "Items have been inserted");
     events_.attachAtSlot(kCimNotesInserted);
     insertionDue_ = false;
   }

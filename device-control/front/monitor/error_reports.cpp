@@ -49,6 +49,7 @@ void ErrorReports::raiseSystemError(SystemAction action) {
   const auto description = describe(code);
   const bool dispenser = host_.options.GetCurrentCommand() / 100 == 3;
   TraceErrorLog(dispenser ? "CDM" : "CIM", xfs::kHardwareError, code, description);
+  if (!IsSpComLoaded()) TraceError("CQelVornDev::FireSystemErrorEvent", "Failed! IsValidEventDescription!");
   events_.attachSystem(kSystemHardwareError, action, formatted("ErrorCode=%s,Description=%s", code, description));
 }
 

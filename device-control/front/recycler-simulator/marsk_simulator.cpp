@@ -255,7 +255,12 @@ void CMarskSimulator::insertUsualNotes() {
 void CMarskSimulator::customerActs(void (CMarskSimulator::*action)()) {
   if (!setup_.customer) return;
   hands_.post([this, action](const std::stop_token& stop) {
-    if (pause(stop, *setup_.customer)) (this->*action)();
+    const bool takes = action == &CMarskSimulator::takeNotes;
+    TraceNormal(kTag, " ---------------------------------");
+    if (takes) TraceNormal(kTag, "customer is ready to take notes...");
+    if (!pause(stop, *setup_.customer)) return;
+    (this->*action)();
+    if (takes) TraceNormal(kTag, "customer has been taken notes...");
   });
 }
 

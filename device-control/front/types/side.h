@@ -9,7 +9,8 @@
 struct Side {
   Service service;
   const char* name;
-  int base;  // of its commands, events and result codes: 300 or 1300
+  const char* inExchange;  // for the trace
+  int base;                // of its commands, events and result codes: 300 or 1300
   LogicalUnits OPERATIONINFO::* table;
   int rejectUnit, retractUnit;  // type codes
   EventCode thresholdEvent, changeEvent, unitErrorEvent;
@@ -35,6 +36,7 @@ struct Side {
 
 inline constexpr Side kCdm{.service = Service::Cdm,
                            .name = "CDM",
+                           .inExchange = "CDM is in an exchange state.",
                            .base = 300,
                            .table = &OPERATIONINFO::cdmUnits,
                            .rejectUnit = kCdmReject,
@@ -54,6 +56,7 @@ inline constexpr Side kCdm{.service = Service::Cdm,
                            .defaultResetMode = kResetByDispenser | kResetDispenserDefault};
 inline constexpr Side kCim{.service = Service::Cim,
                            .name = "CIM",
+                           .inExchange = "CIM is in the exchange state",
                            .base = 1300,
                            .table = &OPERATIONINFO::cimUnits,
                            .rejectUnit = kCimReject,
