@@ -155,6 +155,21 @@ TEST_F(QelVorn, KilledWhileTheShutterOpensItDoesNotDenyThePayout) {
   EXPECT_EQ(lastPayout()["lpDenomination"]["ulAmount"], 380);
 }
 
+TEST_F(QelVorn, KilledBeforeALaterBundleShowsItDoesNotCallThatPresented) {
+  Qel_SetRegIntValue(keys::kCommon, "dwEnableSubDispense", 1);
+  start();
+  terminal.request({{"do", "execute"}, {"command", 302}, {"in", payout(25'000)}});
+  ASSERT_TRUE(terminal.hears("311 20000"));
+  bus.tell("lost-write 0 mi=E");  // the shutter never hears of it
+  EXPECT_EQ(bus.tell("take-notes"), "200");
+  ASSERT_TRUE(soon([&] { return !std::filesystem::exists(root / "usb/qel GVorn"); }));
+  service->end(SIGKILL);
+  bus.tell("return");
+  start();
+  EXPECT_EQ(lastPayout()["wPresentState"], 3);
+  EXPECT_EQ(lastPayout()["lpDenomination"]["ulAmount"], 25'000);
+}
+
 TEST_F(QelVorn, PaysNothingWithAFullDisk) {
   std::signal(SIGXFSZ, SIG_IGN);
   for (const int amount : {380, 3}) {  // after a refused payout the record has nothing to clear

@@ -70,9 +70,8 @@ int presentNotes(const FrontParts& parts) {
     return result;
   }
   TraceError(kTag, "Failed to Present with return %d", result);
-  if (presentedBefore) return result;
-  const bool closed = picture.status.output.shutter == kShutterClosed;
-  parts.recycler.SetPresentStatus(closed || result == xfs::kPresentNoItems ? kNotPresented : unclear, false);
+  const bool outOfReach = picture.status.output.shutter == kShutterClosed || result == xfs::kPresentNoItems;
+  parts.recycler.SetPresentStatus(presentedBefore ? kPresented : outOfReach ? kNotPresented : unclear, false);
   return result;
 }
 
