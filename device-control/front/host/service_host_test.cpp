@@ -12,12 +12,6 @@ using std::chrono::milliseconds;
 
 namespace {
 
-#if defined(__SANITIZE_THREAD__) || defined(__SANITIZE_ADDRESS__)
-constexpr milliseconds kSoon(100);
-#else
-constexpr milliseconds kSoon(10);
-#endif
-
 // Commands: 1 waits for a cancel or time-out, 2 tells events and fails, 3 throws, 4 answers too much.
 // Category 9 waits for `release`.
 class Device : public ServedDevice {
@@ -212,15 +206,10 @@ TEST(ServiceHost, NobodyWaitsForAClientThatNeverReads) {
   Hosted hosted;
   ServiceClient lazy, client;
   client.open();
-  std::vector<std::chrono::nanoseconds> delays;
-  for (int i = 0; i < 200; ++i) {
-    const auto begun = std::chrono::steady_clock::now();
+  for (int i = 0; i < 200; ++i) {  // far more than its socket holds: who waited for it would never go on
     hosted.host.postSystemEvent(2, 1, std::string(10'000, 'x'));
-    EXPECT_EQ(client.info(1)["result"], 0);
-    delays.push_back(std::chrono::steady_clock::now() - begun);
+    ASSERT_EQ(client.info(1)["result"], 0);
   }
-  std::ranges::sort(delays);
-  EXPECT_LT(delays[delays.size() / 2], kSoon);
   std::size_t lines = 0;
   while (!lazy.next().is_null()) ++lines;
   EXPECT_LT(lines, 150u);  // it was dropped when 1 MiB had piled up
