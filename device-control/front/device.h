@@ -29,7 +29,7 @@ class CQelVornDev : public ServedDevice {
   int Close() override;
   ServiceReply GetInfo(std::uint32_t category, const JsonIn* in) override;
   ServiceReply Execute(std::uint32_t command, const JsonIn* in) override;
-  bool isSlow(std::uint32_t category) const override;
+  Pace paceOf(std::uint32_t category) const override;
 
  private:
   friend struct Dispatch;  // the tables of categories and commands

@@ -11,6 +11,7 @@ namespace {
 enum Mark {
   kPlain,
   kNormalMode,  // a command that is refused while the device is in a mode for technicians
+  kInstant,     // a category that applications poll, and that waits for nothing
   kSlow,        // a category that asks the bill checker or the database: no other question waits behind it
 };
 
@@ -80,7 +81,7 @@ struct Dispatch {
 };
 
 const Dispatch::Row Dispatch::kCategories[] = {
-    {301, "WFS_INF_CDM_STATUS", call<&CQelVornDev::OnCdmGetStatus>},
+    {301, "WFS_INF_CDM_STATUS", call<&CQelVornDev::OnCdmGetStatus>, kInstant},
     {302, "WFS_INF_CDM_CAPABILITIES", call<&CQelVornDev::OnCdmGetCapabilities>},
     {303, "WFS_INF_CDM_CASH_UNIT_INFO", call<&CQelVornDev::OnCdmGetCashUnitInfo>},
     {304, "WFS_INF_CDM_TELLER_INFO", call<&CQelVornDev::OnCdmGetTellerInfo>},
@@ -90,7 +91,7 @@ const Dispatch::Row Dispatch::kCategories[] = {
     {309, "WFS_INF_CDM_PRESENT_STATUS", call<&CQelVornDev::OnCdmGetPresentStatus>},
     {351, "WFS_INF_CDM_CASHINFO_TRANSINFO", call<&CQelVornDev::OnCdmGetCashinfoTransinfo>, kSlow},
     {352, "WFS_INF_CDM_CASHINFO_SN", call<&CQelVornDev::OnCdmGetCashinfoSn>, kSlow},
-    {1301, "WFS_INF_CIM_STATUS", call<&CQelVornDev::OnCimGetStatus>},
+    {1301, "WFS_INF_CIM_STATUS", call<&CQelVornDev::OnCimGetStatus>, kInstant},
     {1302, "WFS_INF_CIM_CAPABILITIES", call<&CQelVornDev::OnCimGetCapabilities>},
     {1303, "WFS_INF_CIM_CASH_UNIT_INFO", call<&CQelVornDev::OnCimGetCashUnitInfo>},
     {1304, "WFS_INF_CIM_TELLER_INFO", call<&CQelVornDev::OnCimGetTellerInfo>},
@@ -152,9 +153,10 @@ const Dispatch::Row Dispatch::kCommands[] = {
     {1351, "vendor CIM set transaction information", call<&CQelVornDev::OnCimSetTransifno>},
 };
 
-bool CQelVornDev::isSlow(std::uint32_t category) const {
+ServedDevice::Pace CQelVornDev::paceOf(std::uint32_t category) const {
   const auto* row = Dispatch::find(Dispatch::kCategories, category);
-  return row && row->mark == kSlow;
+  const Mark mark = row ? row->mark : kPlain;
+  return mark == kSlow ? Pace::Slow : mark == kInstant ? Pace::Instant : Pace::Plain;
 }
 
 ServiceReply CQelVornDev::GetInfo(std::uint32_t category, const JsonIn* in) {

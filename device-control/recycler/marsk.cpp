@@ -102,7 +102,7 @@ void CMarsk::AddStatusFlags(std::uint8_t bits) { runner_.addStatusFlags(bits); }
 std::uint8_t CMarsk::GetStatusFlags() { return runner_.statusFlags(); }
 void CMarsk::GetConfiguration(DEVICECAPS& capabilities) { capabilities = capabilities_.read(); }
 bool CMarsk::IsFirmwareVersionAtLeast(std::string_view version) { return device_.isAtLeast(version); }
-void CMarsk::GetOperationInfo(OPERATIONINFO& record) { record = units_.mappedRecord(); }
+void CMarsk::GetOperationInfo(OPERATIONINFO& record) { units_.copyRecord(record); }
 
 void CMarsk::GetAllNoteType(NoteTypes& types) {
   traceCall("GetAllNoteType");

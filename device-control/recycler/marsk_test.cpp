@@ -76,7 +76,6 @@ TEST_P(Marsk, PaysTenNotes) {
   EXPECT_EQ(status().output.status, 1);
   EXPECT_EQ(bench.machine.takeNotes(), 10);
   EXPECT_EQ(status().output.status, 0);
-  EXPECT_EQ(dispenseInfo("UserCount1"), "10");
   EXPECT_EQ(recycler->CloseShutter(0, false, false), 0);
   EXPECT_EQ(recycler->Ready(), 0);
   EXPECT_EQ(differences(), "");
@@ -85,6 +84,7 @@ TEST_P(Marsk, PaysTenNotes) {
   const auto before = this->record();
   start();
   EXPECT_TRUE(std::ranges::equal(bytesOf(before->physicalUnits), bytesOf(this->record()->physicalUnits)));
+  EXPECT_EQ(dispenseInfoAtTheEnd("UserCount1"), "10");
 }
 
 TEST_P(Marsk, AFailedOpenIsJudgedByWhereTheNotesAre) {
@@ -138,9 +138,9 @@ TEST_P(Marsk, ARejectedNoteCostsOneMore) {
   EXPECT_EQ(recycler->Dispense({10}, false, delivered), 0);
   EXPECT_EQ(bench.takeCommands(), "7Ks");
   EXPECT_EQ(bench.notesIn(kRejectUnit), 1);
-  EXPECT_EQ(dispenseInfo("CstCount1"), "11");
   EXPECT_EQ(setting("DispCST1"), "11 10 10  0  0  0  0  0  1");
   EXPECT_EQ(differences(), "");
+  EXPECT_EQ(dispenseInfoAtTheEnd("CstCount1"), "11");
 }
 
 TEST_P(Marsk, AShortPayoutTellsWhatCameOut) {

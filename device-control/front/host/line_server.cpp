@@ -88,7 +88,7 @@ void LineServer::run(const std::stop_token& stop) {
     if (clients.size() < kMostClients) waits.push_back({listener_.descriptor(), POLLIN, 0});
     ::poll(waits.data(), waits.size(), -1);
 
-    wake_.reset();
+    if (waits.front().revents) wake_.reset();
     for (std::size_t i = 0; i < clients.size() && !stop.stop_requested(); ++i) {
       const short ready = waits[i + 1].revents;
       Connection& connection = connections_.at(clients[i]);

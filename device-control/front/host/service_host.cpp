@@ -159,10 +159,14 @@ void ServiceHost::received(Client client, std::string_view line) {
   JsonIn json = JsonIn::parse(line, nullptr, false);
   if (const auto wrong = request->readFrom(json); !wrong.empty()) return refuse(*request, wrong);
   if (request->kind == Request::Kind::Cancel) return cancel(*request);
-  const std::lock_guard lock(mutex_);
+  std::unique_lock lock(mutex_);
   if (ending_) return;
   if (const auto wrong = admit(request); !wrong.empty()) return refuse(*request, wrong);
-  callLanes();
+  const bool isItsTurn = !questions_.called && nextOf(questions_) == request;
+  if (!isItsTurn || device_->paceOf(request->code) != ServedDevice::Pace::Instant) return callLanes();
+  questions_.called = true;
+  lock.unlock();
+  runNext(questions_);
 }
 
 auto ServiceHost::requestsOf(Client client) {
@@ -184,7 +188,8 @@ std::string ServiceHost::admit(const RequestPtr& request) {
   if (request->kind != Kind::Close && (count > kMostRequests || bytes > server_.mostBytes()))
     return "too many requests aren't answered yet";
   request->arrival = ++arrivals_;
-  request->lane = !question ? &commands_ : device_->isSlow(request->code) ? &slowQuestions_ : &questions_;
+  const bool slow = question && device_->paceOf(request->code) == ServedDevice::Pace::Slow;
+  request->lane = slow ? &slowQuestions_ : question ? &questions_ : &commands_;
   asked_.emplace(request->key(), request);
   return "";
 }

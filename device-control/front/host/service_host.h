@@ -2,8 +2,8 @@
 // one JSON object a line. docs/service-protocol.md describes what is said there.
 //
 // Requests to open, execute and close run in turn on one thread, information requests beside them on a second, and
-// slow ones on a third. The thread that reads the sockets only sorts, so a cancel is never late. A request that
-// waits lies in one table and nowhere else, and each client has only so much room there.
+// slow ones on a third. The thread that reads the sockets only sorts and tells the status, so a cancel is never late. A
+// request that waits lies in one table and nowhere else, and each client has only so much room there.
 #pragma once
 
 #include <atomic>
@@ -39,7 +39,13 @@ class ServedDevice {
   // Beside a command, and several at once. `in` is null when the request has none.
   virtual ServiceReply GetInfo(std::uint32_t category, const JsonIn* in) = 0;
   virtual ServiceReply Execute(std::uint32_t command, const JsonIn* in) = 0;
-  virtual bool isSlow([[maybe_unused]] std::uint32_t category) const { return false; }
+
+  enum class Pace {
+    Instant,  // a few values from memory: told faster than another thread could be woken
+    Plain,
+    Slow,  // no other question waits behind it
+  };
+  virtual Pace paceOf([[maybe_unused]] std::uint32_t category) const { return Pace::Plain; }
 };
 
 class ServiceHost : LineServer::Receiver {
@@ -85,7 +91,7 @@ class ServiceHost : LineServer::Receiver {
   using RequestPtr = std::shared_ptr<Request>;
   struct Lane {  // runs its requests one after another, the oldest first
     std::unique_ptr<Worker> worker;
-    bool called = false;  // its worker has a request to fetch, or runs one
+    bool called = false;  // somebody has a request to fetch, or runs one
   };
 
   void received(Client client, std::string_view line) override;

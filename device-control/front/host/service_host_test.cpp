@@ -37,7 +37,9 @@ class Device : public ServedDevice {
     while (!host_.isTimedOut() && !host_.isCancelRequested()) std::this_thread::sleep_for(milliseconds(1));
     return {host_.isCancelRequested() ? -4 : -48, {}};
   }
-  bool isSlow(std::uint32_t category) const override { return category == 9; }
+  Pace paceOf(std::uint32_t category) const override {
+    return category == 9 ? Pace::Slow : category == 1 ? Pace::Instant : Pace::Plain;
+  }
 
   std::atomic<int> opened = 0, closed = 0;
   Event started, release;

@@ -1,7 +1,9 @@
 #include "device-control/recycler/record/info_files.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "device-control/support/vorn_trace.h"
-#include "platform/ini_file.h"
 
 namespace {
 
@@ -13,27 +15,31 @@ std::uint32_t totalIn(const IniFile& file, std::string_view name, std::size_t pl
   return static_cast<std::uint32_t>(leadingNumber(file.get(kSection, keyOf(name, place), "0")));
 }
 
-void update(const std::filesystem::path& file, const std::function<bool(IniFile&)>& change) {
-  if (const auto error = IniFile::update(file, change))
-    TraceError("CMarsk::InfoFiles", "Could not write %s: %s", file.string(), error.message());
-}
-
 }  // namespace
 
 InfoFiles::InfoFiles(const CQelVornProperty& options)
     : dispenses_(options.GetDispInfoDir() / "Dispinfo_Marsk.ini"),
       rejects_(options.GetRejectInfoDir() / "RejInfo_Marsk.ini") {}
 
+void InfoFiles::update(const std::filesystem::path& file, std::function<bool(IniFile&)> change) const {
+  writer_.post([file, change = std::move(change)](const std::stop_token&) {
+    if (const auto error = IniFile::update(file, change))
+      TraceError("CMarsk::InfoFiles", "Could not write %s: %s", file.string(), error.message());
+  });
+}
+
 void InfoFiles::add(std::string_view key, const PhysicalUnits& units, const Counts& notes) const {
-  update(dispenses_, [&](IniFile& file) {
-    for (std::size_t i = 0; i < units.size(); ++i)
-      if (units[i].fwType & kDispenses)
-        file.set(kSection, keyOf(key, i), std::to_string(totalIn(file, key, i) + notes[i]));
+  std::vector<std::size_t> places;
+  for (std::size_t i = 0; i < units.size(); ++i)
+    if (units[i].fwType & kDispenses) places.push_back(i);
+  update(dispenses_, [=](IniFile& file) {
+    for (const auto i : places) file.set(kSection, keyOf(key, i), std::to_string(totalIn(file, key, i) + notes[i]));
     return true;
   });
 }
 
 InfoFiles::Totals InfoFiles::totals() const {
+  awaitWritten();
   const auto file = IniFile::load(dispenses_);
   Totals totals;
   for (std::size_t i = 0; i < kCassettes; ++i) {
@@ -46,7 +52,7 @@ InfoFiles::Totals InfoFiles::totals() const {
 }
 
 void InfoFiles::restore(std::size_t place, std::uint32_t picked, std::uint32_t presented) const {
-  update(dispenses_, [&](IniFile& file) {
+  update(dispenses_, [=](IniFile& file) {
     return file.set(kSection, keyOf("CstCount", place), std::to_string(picked)) &&
            file.set(kSection, keyOf("UserCount", place), std::to_string(presented));
   });
@@ -56,20 +62,20 @@ void InfoFiles::addRejects(int notes, std::span<const Byte, 32> statistics) cons
   const auto today = SystemTime::now();
   const auto section = formatted("%04d", today.year);
   const auto key = formatted("%02d/%02d", today.month, today.day);
-  const auto news = [&](std::size_t place) -> int {
-    if (place == 0) return notes;
-    return place == 1 ? static_cast<int>(numberAt(statistics, 0, 2)) : statistics[place];
-  };
-  update(rejects_, [&](IniFile& file) {
+  std::array<int, 32> news;
+  std::ranges::copy(statistics, news.begin());
+  news[0] = notes;
+  news[1] = static_cast<int>(numberAt(statistics, 0, 2));
+  update(rejects_, [=](IniFile& file) {
     std::string line;
     std::size_t place = 0;
     const auto append = [&](int total) { line += formatted("%02d,", total); };
     if (const auto known = file.get(section, key)) {
       // A line keeps its number of elements.
       for (const auto& element : split(*known, ","))
-        if (!sameText(element, "null") && place < statistics.size()) append(leadingNumber(element) + news(place++));
+        if (!sameText(element, "null") && place < news.size()) append(leadingNumber(element) + news[place++]);
     } else {
-      while (place < statistics.size()) append(news(place++));
+      while (place < news.size()) append(news[place++]);
     }
     return file.set(section, key, line);
   });

@@ -1,17 +1,25 @@
 // Two INI files with totals that outlive restarts and exchanges: what each cassette gave out (Dispinfo_Marsk.ini), and
 // a line for each day with the reject statistics of the device (RejInfo_Marsk.ini).
+//
+// No money depends on them, so no customer waits for their flushes: they are written behind, in the order of the calls.
 #pragma once
 
 #include <array>
 #include <filesystem>
+#include <functional>
 #include <span>
 
 #include "device-control/config/qel_vorn_property.h"
 #include "device-control/recycler/data/records.h"
+#include "platform/ini_file.h"
+#include "platform/worker.h"
 
 class InfoFiles {
  public:
   explicit InfoFiles(const CQelVornProperty& options);
+  ~InfoFiles() { awaitWritten(); }
+
+  void awaitWritten() const { writer_.waitForJobs(kNoLimit); }
 
   using Counts = std::array<std::uint32_t, kUnits>;
   // Only units that dispense are kept. "CstCount1" is cassette A.
@@ -30,6 +38,8 @@ class InfoFiles {
 
  private:
   void add(std::string_view key, const PhysicalUnits& units, const Counts& notes) const;
+  void update(const std::filesystem::path& file, std::function<bool(IniFile&)> change) const;
 
   const std::filesystem::path dispenses_, rejects_;
+  mutable Worker writer_;
 };

@@ -19,6 +19,7 @@ TEST(InfoFiles, TotalsGrowForDispensingUnits) {
   files.addPicked(units, notes);
   files.addPicked(units, notes);
   files.addPresented(units, notes);
+  EXPECT_EQ(files.totals().presented[0], 11U);  // waits for the file
   const auto file = IniFile::load(options.GetDispInfoDir() / "Dispinfo_Marsk.ini");
   EXPECT_EQ(file.entries("DISPENSED_NOTES"), (std::vector<IniFile::Entry>{{"CstCount1", "22"}, {"UserCount1", "11"}}));
 }
@@ -31,6 +32,7 @@ TEST(InfoFiles, TheRejectLineOfADayKeepsItsLength) {
   statistics[0] = 200, statistics[1] = 1, statistics[2] = 7, statistics[31] = 9;
   const auto path = options.GetRejectInfoDir() / "RejInfo_Marsk.ini";
   const auto line = [&] {
+    files.awaitWritten();
     const auto file = IniFile::load(path);
     return file.entries(file.sections().back()).front().second;
   };

@@ -45,7 +45,9 @@ struct MarskRig {
     return status;
   }
   static std::string setting(std::string_view name) { return Qel_GetRegStringValue(keys::kVorn, name, "", false); }
-  std::string dispenseInfo(std::string_view key) const {
+  // The totals are written behind, so this ends the recycler.
+  std::string dispenseInfoAtTheEnd(std::string_view key) {
+    recycler.reset();
     return IniFile::load(options->GetDispInfoDir() / "Dispinfo_Marsk.ini").get("DISPENSED_NOTES", key, "none");
   }
   // The contents as the record has them differ from the device's: by unit, empty for none.

@@ -55,10 +55,10 @@ OperationRecord::Load CashUnits::load() {
   return loaded;
 }
 
-OPERATIONINFO CashUnits::mappedRecord() {
+void CashUnits::copyRecord(OPERATIONINFO& copy) {
   const auto record = record_.access();
   mapUnits(*record);
-  return *record;
+  copy = *record;
 }
 
 // Commands and their replies.

@@ -28,7 +28,7 @@ class CashUnits {
   OperationRecord& record() const { return record_; }
   PhysicalUnits table() const { return record_.access()->physicalUnits; }
   UnitRoles roles() const { return UnitRoles(*record_.access()); }
-  OPERATIONINFO mappedRecord();  // a copy, its logical tables up to date
+  void copyRecord(OPERATIONINFO& copy);  // with its logical tables up to date
 
   // Before a command: where notes go that are meant for this area, and for a store where refused ones do.
   Movement movementTo(std::uint32_t area, Movement::Purpose purpose) const;

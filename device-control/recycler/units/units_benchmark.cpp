@@ -17,7 +17,7 @@ struct Units {
     std::filesystem::copy_file(rig.file(), folder / rig.file().filename());
     return folder;
   }
-  void read() { *copy = units.mappedRecord(); }
+  void read() { units.copyRecord(*copy); }
 
   CQelVornProperty options;
   OperationRecord record;
