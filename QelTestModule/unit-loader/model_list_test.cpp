@@ -6,9 +6,11 @@
 #include <csignal>
 #include <filesystem>
 
+#include "QelTestModule/engine/unit_table.h"
+#include "QelTestModule/unit-loader/arguments.h"
+#include "installation/testing/installed_root.h"
 #include "platform/bytes.h"
 #include "platform/files.h"
-#include "platform/testing/test_root.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -21,15 +23,12 @@ constexpr char kPlain[] = "[MODEL]\r\nCOUNT=1\r\n0=Marsk\r\n";
 
 class ModelList : public testing::Test {
  protected:
-  void SetUp() override {
-    fs::create_directory(root / "keys");
-    fs::copy_file(fs::canonical("/proc/self/exe").parent_path() / "model-list.key", root / "keys/model-list.key");
-  }
+  ModelList() { fs::remove(root / "UnitLoader.dat"); }
 
   void writePlain(std::string_view text) { ASSERT_FALSE(replaceFile(root / "UnitLoader.ini", text)); }
   bool has(const char* name) const { return fs::exists(root / name); }
 
-  const TestRoot root;
+  const InstalledRoot root;
 };
 
 }  // namespace
@@ -88,4 +87,13 @@ TEST_F(ModelList, isNeitherWrittenNorReadWithoutItsKey) {
   EXPECT_FALSE(EncryptModelFile());
   EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("keys/model-list.key"));
   EXPECT_FALSE(has("UnitLoader.dat"));
+}
+
+TEST(ModelListOfANewRoot, namesEveryUnitThatIsServed) {
+  const InstalledRoot root;
+  std::vector<std::string> served;
+  for (const UnitRow& unit : unitRows())
+    if (IsSupportedUnit(unit.word)) served.emplace_back(unit.word);
+  ASSERT_TRUE(DecryptModelFile());
+  EXPECT_THAT(LoadModelList(), testing::UnorderedElementsAreArray(served));
 }

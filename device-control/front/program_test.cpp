@@ -10,8 +10,8 @@
 #include "device-control/recycler/testing/simulated_bus.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
+#include "installation/testing/installed_root.h"
 #include "platform/testing/replacements.h"
-#include "platform/testing/test_root.h"
 
 using Json = ServiceClient::Json;
 
@@ -19,7 +19,7 @@ namespace {
 
 struct Installation {
   Installation() { writeMarskSettings(128); }
-  TestRoot root;
+  InstalledRoot root;
 };
 
 struct QelVorn : Installation, testing::Test {

@@ -5,24 +5,22 @@
 
 #include "device-control/config/qel_vorn_property.h"
 #include "device-control/front/testing/terminal.h"
-#include "device-control/recycler/testing/marsk_settings.h"
 #include "device-control/recycler/testing/shutter_stand_in.h"
 #include "device-control/recycler/testing/simulated_bus.h"
 #include "host-identity/testing/made_up_host.h"
+#include "installation/testing/installed_root.h"
+#include "platform/settings.h"
 #include "platform/testing/traces.h"
-#include "secure-channel/testing/known_session.h"
 
 using Json = ServiceClient::Json;
 using testing::HasSubstr;
 
 namespace {
 
-// The root holds the key file and the note sets of the cassettes; all else is what a test sets.
+// The root is as it was made; all else is what a test sets.
 class Installed : public testing::Test {
  protected:
   Installed() {
-    known::writeKeys(root.path());
-    writeNoteSets();
     host.addAdapter("02:00:00:00:00:01");
     host.setDiskSerial("SIMDISK0000000000001");
   }
@@ -39,7 +37,6 @@ class Installed : public testing::Test {
     EXPECT_EQ(terminal.open(), 0);
   }
   void startFilled(const std::vector<std::string>& devices) {
-    Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 1);
     plugIn(devices);
     start();
   }
@@ -61,7 +58,7 @@ class Installed : public testing::Test {
     while (terminal.ask(301)[field] != state) std::this_thread::sleep_for(std::chrono::milliseconds(20));
   }
 
-  TestRoot root;
+  InstalledRoot root;
   MadeUpHost host{root.path()};
   std::optional<SimulatedBus> bus;
   std::optional<Program> service;
@@ -69,6 +66,7 @@ class Installed : public testing::Test {
 };
 
 TEST_F(Installed, PaysOnItsDefaults) {
+  Settings::ofInstallation().remove(keys::kCount, "dwDisableClearAllCount");
   plugIn({"Marsk", "Shutter", "Ferow"});
   start();
   EXPECT_EQ(bus->tell("runs P"), "1");

@@ -9,9 +9,9 @@
 #include "device-control/recycler/testing/marsk_settings.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
+#include "installation/testing/installed_root.h"
 #include "platform/testing/program.h"
 #include "platform/testing/ratio.h"
-#include "platform/testing/test_root.h"
 #include "simulator/marsk/marsk.h"
 #include "simulator/plug.h"
 
@@ -29,7 +29,7 @@ double microsecondsSince(Clock::time_point begun) {
 struct Installation {
   Installation() { writeMarskSettings(128); }
 
-  TestRoot root;
+  InstalledRoot root;
   SimulatedMarsk machine;
   UsbEndpoint device{machine};
   Plug plug{device, root / "usb", {kMainUnit}};

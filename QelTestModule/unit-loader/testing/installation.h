@@ -7,19 +7,20 @@
 
 #include "QelTestModule/engine/testing/simulated_unit.h"
 #include "QelTestModule/unit-loader/model_list.h"
+#include "installation/testing/installed_root.h"
 #include "platform/files.h"
 
 struct Installation {
   static constexpr char kFirmware[] = "Marsk_Gaddow_MAIN_EPAP_V010203.bin";
 
   explicit Installation(const std::string& word = "Marsk") : unit(root / "usb", word) {
-    std::filesystem::create_directory(root / "keys");
-    std::filesystem::copy(Program::folder() / "model-list.key", root / "keys");
+    CTmDataModel::ReleaseInstance();
     replaceFile(root / "UnitLoader.ini", "[MODEL]\nCOUNT=1\n0=" + word + "\n");
     EncryptModelFile();
     replaceFile(root / kFirmware, "FIRMWARE");
     unit.marsk.with([](auto& state) { state.versions.main = "V011112"; });
   }
+  ~Installation() { CTmDataModel::ReleaseInstance(); }
 
   // Programs find the installation that was made last.
   void start(std::vector<std::string> arguments, const std::filesystem::path& folder = Program::folder()) {
@@ -31,7 +32,7 @@ struct Installation {
   }
   std::string output() const { return readFile(root / "output").value_or(""); }
 
-  const SampleRoot root;
+  const InstalledRoot root;
   SimulatedUnit unit;
   std::optional<Program> program;
 };

@@ -5,13 +5,11 @@
 #include <optional>
 
 #include "device-control/front/testing/terminal.h"
-#include "device-control/recycler/testing/marsk_settings.h"
 #include "device-control/recycler/testing/simulated_bus.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
+#include "installation/testing/installed_root.h"
 #include "platform/testing/chapter.h"
-#include "platform/testing/test_root.h"
-#include "secure-channel/testing/known_session.h"
 
 inline std::filesystem::path fileEndingIn(const std::filesystem::path& folder, std::string_view extension) {
   for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
@@ -22,9 +20,6 @@ inline std::filesystem::path fileEndingIn(const std::filesystem::path& folder, s
 struct Stage {
   // `configure` changes settings before the service starts.
   explicit Stage(void (*configure)() = [] {}) {
-    known::writeKeys(root.path());
-    writeNoteSets();
-    Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 1);  // the device comes filled
     configure();
     expect(bus.tell("heal") == "done",
            "a simulated recycler is on the bus, with its bill checker and an outer shutter");
@@ -37,7 +32,7 @@ struct Stage {
            "the service has ended and left nothing behind");
   }
 
-  const TestRoot root;
+  const InstalledRoot root;
   const SimulatedBus bus{std::vector<std::string>{"Marsk", "Shutter", "Ferow"}};
   std::optional<Program> service;
   Terminal terminal;

@@ -16,11 +16,7 @@ void writeMarskSettings(int codes) {
     Qel_SetRegIntValue(cassette, "fwType", 3);
     Qel_SetRegIntValue(cassette, "ulValues", kValues[i]);
   }
-  writeNoteSets();
-}
-
-// Switches 1 to 5, the lowest one first.
-void writeNoteSets() {
+  // The note sets of the switches 1 to 5, the lowest one first.
   for (int set = 1; set <= 5; ++set)
     Qel_SetRegStringValue(std::string(keys::kCassette) + "\\DIPSWITCH\\USD",
                           formatted("%d%d%d0", set & 1, set >> 1 & 1, set >> 2 & 1), formatted("1/%d/1", set));

@@ -4,5 +4,3 @@
 // With 40 note codes in a list the notes of a cassette follow from its switches, with 128 from the settings.
 // Cassettes A to E hold 100, 50, 20, 10 and 5 USD.
 void writeMarskSettings(int codes);
-// Of these only the note sets that the cassettes' switches name: all that a device needs to run on the defaults.
-void writeNoteSets();

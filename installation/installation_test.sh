@@ -1,0 +1,36 @@
+#!/usr/bin/env bash
+# installation_test.sh CMAKE BUILD BINDIR DOCDIR: installs a terminal without windows into a folder of its own. There a
+# user without privileges makes a root, pays out and downloads. Of the build only the simulator is taken along.
+set -eu
+cmake=$1 build=$2 bin=$3 doc=$4
+scratch=$(mktemp -d)
+trap 'rm -rf "$scratch"' EXIT
+fail() { echo "$*"; exit 1; }
+
+prefix="/opt/cash modules"
+DESTDIR=$scratch/staged "$cmake" --install "$build" --prefix "$prefix" --component terminal >/dev/null
+mv "$scratch/staged$prefix" "$scratch/moved"
+[ -z "$(find "$scratch/staged" ! -type d)" ] || fail "something was written outside the prefix"
+cp "$build/bin/simulator" "$scratch/moved/$bin"
+cp "$(dirname "$0")/getting_started_test.sh" "$scratch"
+cd "$scratch"
+grep -qxF "ExecStart=\"$prefix/$bin/QelVorn\" SERVICE:%i" moved/lib/systemd/system/qelvorn@.service ||
+  fail "the unit doesn't start the installed program"
+
+unprivileged=()
+if [ "$(id -u)" = 0 ]; then
+  chown nobody "$scratch"
+  unprivileged=(setpriv --reuid nobody --regid nogroup --clear-groups)
+fi
+as_user() { TMPDIR=$scratch "${unprivileged[@]}" "$@"; }
+contents() { find root -printf '%p %m %T@\n' -type f -exec sha256sum {} \; | sort; }
+
+as_user "moved/$bin/qel-make-root" --simulated root
+[ -z "$(find root/keys root/settings.ini -perm /077)" ] || fail "others can read the keys"
+echo '; what the site has added' | as_user tee -a root/settings.ini root/Config/Config.ini >/dev/null
+before=$(contents)
+as_user "moved/$bin/qel-make-root" --simulated root
+as_user "moved/$bin/qel-make-root" root
+diff <(echo "$before") <(contents)
+
+as_user bash getting_started_test.sh "$scratch/moved/$doc/getting-started.md" "$scratch/moved/$bin"
