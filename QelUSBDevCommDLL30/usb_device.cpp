@@ -66,12 +66,13 @@ bool UsbDevice::connect() {
   std::string why;
   setPort(UsbPort::open(name_, settings_.usbIds, why));
   if (!port_) {
-    if (!absenceTraced_) trace_(DevCommTraceError, "Connect", "No device: %s (%s, value UsbId)", why, deviceKey(name_));
-    absenceTraced_ = true;
+    if (why != tracedAbsence_)
+      trace_(DevCommTraceError, "Connect", "No device: %s (%s, value UsbId)", why, deviceKey(name_));
+    tracedAbsence_ = why;
     return false;
   }
   ++openings_;
-  absenceTraced_ = false;
+  tracedAbsence_.clear();
   if (settings_.armsReset && !pollsArmReset()) armEndpointReset();
   return true;
 }

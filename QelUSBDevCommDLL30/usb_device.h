@@ -153,7 +153,7 @@ class UsbDevice {
   std::shared_ptr<UsbPort> port_;
   unsigned openings_ = 0;
   bool claimed_ = false;
-  bool absenceTraced_ = false;
+  std::string tracedAbsence_;  // each reason once, not at each try
 
   CSequenceCounter sequence_;
   bool resynchronised_ = false;

@@ -65,6 +65,10 @@ std::optional<BulkInterface> bulkInterfaceOf(libusb_device* device) {
   return std::nullopt;
 }
 
+std::string nodeOf(libusb_device* device) {
+  return formatted("/dev/bus/usb/%03d/%03d", libusb_get_bus_number(device), libusb_get_device_address(device));
+}
+
 bool writeAttribute(const fs::path& file, std::string_view value) {
   std::ofstream attribute(file);
   return attribute && attribute.write(value.data(), static_cast<std::streamsize>(value.size())).flush();
@@ -75,7 +79,7 @@ class Port final : public UsbPort {
   Port(std::shared_ptr<libusb_context> context, libusb_device_handle* handle, const BulkInterface& bulk)
       : context_(std::move(context)), handle_(handle, &libusb_close), bulk_(bulk), packet_(bulk.packet) {
     libusb_device* device = libusb_get_device(handle);
-    node_ = formatted("/dev/bus/usb/%03d/%03d", libusb_get_bus_number(device), libusb_get_device_address(device));
+    node_ = nodeOf(device);
     std::array<Byte, 7> ports{};  // the deepest place behind hubs
     const int count = libusb_get_port_numbers(device, ports.data(), ports.size());
     place_ = std::to_string(libusb_get_bus_number(device));
@@ -229,6 +233,9 @@ std::shared_ptr<UsbPort> open(std::span<const UsbId> ids, std::string& why) {
     const int error = bulk ? libusb_open(device, &handle) : LIBUSB_ERROR_NOT_SUPPORTED;
     if (error == 0)
       port = std::make_shared<Port>(context, handle, *bulk);
+    else if (error == LIBUSB_ERROR_ACCESS)
+      why = formatted("no permission for %s: a udev rule must give %04x:%04x to this user, as in 70-qel.rules",
+                      nodeOf(device), descriptor.idVendor, descriptor.idProduct);
     else
       why = formatted("%04x:%04x can't be opened: %s", descriptor.idVendor, descriptor.idProduct,
                       libusb_strerror(static_cast<libusb_error>(error)));
