@@ -4,6 +4,7 @@
 // and one line comes back. docs/simulated-usb.md lists the words.
 #include <fmt/core.h>
 
+#include <algorithm>
 #include <csignal>
 #include <cstdlib>
 #include <exception>
@@ -21,6 +22,8 @@ struct Devices : std::vector<std::unique_ptr<SimulatedDevice>> {
     for (const auto& device : *this) device->unplug();
   }
 };
+
+bool isOption(const char* argument) { return argument[0] == '-'; }
 
 std::string wordsOfSheets() {
   std::string words;
@@ -55,7 +58,7 @@ void serveControl(const LocalSocket& listener, const Devices& devices) {
 
 int main(int count, char** arguments) {
   const char* folder = std::getenv("QEL_USB_BUS");
-  if (count < 2 || !folder || !*folder) {
+  if (count < 2 || std::any_of(arguments + 1, arguments + count, isOption) || !folder || !*folder) {
     fmt::print(stderr,
                "simulator NAME...: plays these devices in the folder QEL_USB_BUS\n"
                "Whole machines: Marsk Marsk-40 Marsk-secure Ferow Shutter SerialShutter Tessly\n"
