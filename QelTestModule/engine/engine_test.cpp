@@ -307,17 +307,6 @@ TEST_F(Engine, AReplyIsJudgedBeforeTheQueueGoesOn) {
   EXPECT_EQ(judged, asked);
 }
 
-TEST_F(Engine, ADeviceThatSendsWithoutEndFailsItsCommands) {
-  Recycler device(root / "usb");
-  engine.waits.answer = std::chrono::minutes(1);
-  ASSERT_TRUE(connect());
-  device.checker.fault({.kind = FaultKind::Babble, .times = Fault::kAlways});
-  for (const char* when : {"in its answer", "in what is left of that"}) {
-    EXPECT_EQ(run([&] { return engine.VersionRead(2); }), 0) << when;
-    EXPECT_EQ(engine.failureOf(2), "the device sends without end") << when;
-  }
-}
-
 TEST_F(Engine, ASerialNumberReachesTheModuleInItsOwnEncoding) {
   Recycler device(root / "usb");
   ASSERT_TRUE(connect());

@@ -24,7 +24,6 @@ constexpr auto kSlice = milliseconds(50);  // a wait looks so often whether it s
 constexpr auto kQuiet = milliseconds(5);   // an empty pipe stays so for this time
 constexpr auto kLongestPause = milliseconds(1'000);
 constexpr std::size_t kFirstRoom = 64 * 1024, kLargestRoom = 4 * 1024 * 1024;
-constexpr std::size_t kLongestTransfer = std::size_t{256} << 20;  // far more than any unit has to tell
 constexpr Byte kLastSequenceId = 127, kSequencePlace = 7;
 constexpr Byte kSealed = 0xEE;  // how a device with a session of an earlier host answers a plain command
 constexpr const char* kEndless = "the device sends without end";
@@ -209,7 +208,7 @@ std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit, std::
     const std::size_t told = rules_.toldLength(std::span(answer).first(count));
     const bool mayPause = rules_.outgrowsLength && count > told && emptyReads < kLongestPause / kSlice;
     const bool mayEnd = (full || rules_.lengthPlace > 0) && count >= told && !mayPause;
-    if (count >= kLongestTransfer) return fail(kEndless);
+    if (count >= longestTransfer_) return fail(kEndless);
     if (count == answer.size()) answer.resize(std::clamp(2 * count, kFirstRoom, count + kLargestRoom));
     const auto slice = mayEnd || (count == 0 && toBegin == kQuiet) ? kQuiet : kSlice;
     const auto got = port_->read(std::span(answer).subspan(count), slice);
@@ -231,7 +230,7 @@ std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit, std::
 bool UsbLink::dropOldAnswers() {
   std::vector<Byte> dropped(kFirstRoom);
   bool begins = true;  // the next bytes begin an answer
-  for (std::size_t all = 0; all < kLongestTransfer;) {
+  for (std::size_t all = 0; all < longestTransfer_;) {
     if (stopped()) return fail("the command was given up"), false;
     if (heard_ && Clock::now() > *heard_ + kLostAfter) owed_.clear();
     const bool waits = heard_ && downloadIsInDoubt();

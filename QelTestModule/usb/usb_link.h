@@ -20,7 +20,10 @@
 
 class UsbLink {
  public:
-  UsbLink(std::string device, IQelUsbLog* log) : device_(std::move(device)), rules_(frameRulesOf(device_)), log_(log) {}
+  static constexpr std::size_t kLongestTransfer = std::size_t{256} << 20;  // far more than any unit has to tell
+
+  UsbLink(std::string device, IQelUsbLog* log, std::size_t longestTransfer = kLongestTransfer)
+      : device_(std::move(device)), rules_(frameRulesOf(device_)), log_(log), longestTransfer_(longestTransfer) {}
 
   const std::string& device() const { return device_; }
   const FrameRules& rules() const { return rules_; }
@@ -70,6 +73,7 @@ class UsbLink {
   const std::string device_;
   const FrameRules& rules_;
   IQelUsbLog* const log_;
+  const std::size_t longestTransfer_;
   std::shared_ptr<UsbPort> port_;
   unsigned openings_ = 0;
   bool lost_ = false;

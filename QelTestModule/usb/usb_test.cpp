@@ -6,6 +6,7 @@
 #include "QelTestModule/framework/base/data_model.h"
 #include "QelTestModule/usb/frame_rules.h"
 #include "QelTestModule/usb/qel_usb.h"
+#include "QelTestModule/usb/usb_link.h"
 #include "platform/message_window.h"
 #include "platform/testing/test_root.h"
 #include "secure-channel/testing/known_session.h"
@@ -188,6 +189,19 @@ TEST_F(Transport, ADroskSendsMoreThanItsLengthCanTell) {
   ASSERT_EQ(write({}), 0);
   until(kUsbEnded, 10 * kLong);
   EXPECT_EQ(reply.bulkData.size(), 20'000'024u);
+}
+
+TEST_F(Transport, ADeviceThatSendsWithoutEndFailsItsCommands) {
+  const Plug plug(device, root / "usb", {"Marsk"});
+  UsbLink link("Marsk", nullptr, 1 << 20);
+  const QelUSB_DLL_DATA_EX command{.CtrlMI = 'A', .BulkMI = 'V'};
+  device.fault({.kind = FaultKind::Babble, .times = Fault::kAlways});
+  ASSERT_TRUE(link.open() && link.begin(command, {}) && link.write(std::vector<Byte>(16)));
+  EXPECT_FALSE(link.read('V'));
+  EXPECT_EQ(link.failure(), "the device sends without end");
+  link.end();
+  EXPECT_FALSE(link.begin(command, {})) << "what is left of that answer";
+  EXPECT_EQ(link.failure(), "the device sends without end");
 }
 
 TEST_F(Transport, AnObrixNeedNotBringTheNumberBack) {
