@@ -10,7 +10,7 @@ void listDatabases(const DatabaseSheet& sheet, const HeldDatabases& databases, s
       putNumber(data, column.place - from + column.step * row + offset, 1, static_cast<Byte>(value));
     };
     const HeldDatabase& database = databases.at(row);
-    put(sheet.number, row + 1);
+    put(sheet.number, database.number.value_or(static_cast<Byte>(row + 1)));
     if (!database.present) continue;
     put(sheet.present, 0x80);
     for (std::size_t i = 0; i < std::min<std::size_t>(6, database.version.size()); ++i)

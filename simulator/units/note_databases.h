@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstddef>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -15,6 +16,7 @@ struct HeldDatabase {
   bool real = true;
   Byte country = 0;
   std::string currency = "USD";
+  std::optional<Byte> number = {};  // that it is listed with; else that of its row
 };
 using HeldDatabases = std::array<HeldDatabase, 10>;
 
