@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr std::string_view kManyCountries = "Multi Country";
 constexpr std::string_view kManyCountriesCode = "251";
 
 // A field within a module's block; each '#' is a character of it.

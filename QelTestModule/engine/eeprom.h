@@ -18,6 +18,8 @@ enum EepromColumn : int {
   kEepromId = 7,  // of some models only
 };
 
+constexpr std::string_view kManyCountries = "Multi Country";  // in the place of a country
+
 struct EepromModule {
   std::string_view name;
   std::size_t read, written;  // its block in an answer and in a command: not always the same

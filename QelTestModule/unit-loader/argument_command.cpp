@@ -7,14 +7,12 @@
 
 #include "QelTestModule/framework/base/data_model.h"
 #include "QelTestModule/framework/base/helpers/files.h"
+#include "QelTestModule/unit-loader/engine_start.h"
 #include "QelTestModule/unit-loader/file_names.h"
 #include "platform/text.h"
 #include "platform/worker.h"
 
 namespace {
-
-constexpr std::uint32_t WM_ARG_COMMAND_END = 5025;  // from the command's thread, with the result
-constexpr int kNone = 0;
 
 // In capital letters, without empty ones. Those that a command may have and this text lacks are empty.
 std::vector<std::string> partsOf(std::string_view text, char separator) {
@@ -27,11 +25,6 @@ std::vector<std::string> partsOf(std::string_view text, char separator) {
   }
   parts.resize(std::max(parts.size(), kMost));
   return parts;
-}
-
-int unitOfBoard(std::string_view board) {
-  if (board == "BC") return kSubUnit;
-  return board == "MAIN" || board == "RBU" || board == "CSM" || board == "CST" ? kMainUnit : kNone;
 }
 
 const char* nameOf(UnitNumber unit) { return unit == kMainUnit ? "main unit" : "bill checker"; }
@@ -60,10 +53,9 @@ ArgumentCommand::~ArgumentCommand() {
   if (thread_.joinable()) end(kArgNoResponse, "given up");
 }
 
-void ArgumentCommand::start() {
-  if (engine_.IsInitialized()) engine_.Finalize();
-  engine_.SetNotifyWnd(window_.id());
-  if (!engine_.Initialize(arguments_.unit, "0000000000", false, 1, 9600))
+void ArgumentCommand::start(int owner) {
+  owner_ = owner;
+  if (!InitializeEngine(engine_, arguments_.unit, SendMode::Direct, window_))
     return end(kArgConnectFail, "the engine could not be prepared for it");
   thread_ = std::jthread([this] {
     const auto result = static_cast<std::uint64_t>(run());
@@ -104,6 +96,7 @@ void ArgumentCommand::end(int result, std::string reason) {
   engine_.Finalize();
   if (thread_.joinable()) thread_.join();
   reason_ = reason.empty() ? failure_ : std::move(reason);
+  MessageWindow::post(owner_, {WM_ARG_COMMAND_END, static_cast<std::uint64_t>(result)});
 }
 
 int ArgumentCommand::run() {
@@ -128,15 +121,15 @@ int ArgumentCommand::download() {
   const auto &board = parts[0], &kind = parts[1], &flag = parts[2];
   if (arguments_.value.empty()) return fail(kArgWrongSubCommand, "the value is missing: -V: names the file or folder");
   const auto files = filesFor(board, kind);
-  const auto unit = static_cast<UnitNumber>(unitOfBoard(board));
+  const auto unit = unitOfBoard(board);
   if (files.empty()) return fail(kArgWrongSubCommand, "no file for " + board + " in " + arguments_.value);
-  if (unit == kNone) return fail(kArgWrongSubCommand, "there is no board " + board);
-  if (!appears(unit)) return kArgNoResponse;
+  if (!unit) return fail(kArgWrongSubCommand, "there is no board " + board);
+  if (!appears(*unit)) return kArgNoResponse;
 
   int result = kArgSuccess;
   for (const File& file : files) {
     const bool last = &file == &files.back();
-    const int code = send(file, unit, flag == "R" || (kind == "FOLDER" && (unit == kMainUnit || last)));
+    const int code = send(file, *unit, flag == "R" || (kind == "FOLDER" && (unit == kMainUnit || last)));
     result = std::max(result, code);
     if (code != kArgSuccess && flag != "F") break;
   }
@@ -258,7 +251,7 @@ int ArgumentCommand::writeModules() {
   if (rows.empty()) return fail(kArgWrongSubCommand, "the module is missing");
   if (value.empty()) return fail(kArgWrongSubCommand, "the value is missing");
   if (column->second == kEepromCountry)
-    value = value == "MULTI" ? "Multi Country" : engine_.GetNationNameByCurrency(value);
+    value = value == "MULTI" ? std::string(kManyCountries) : engine_.GetNationNameByCurrency(value);
   if (value.empty()) return failCurrency(arguments_.value);
 
   if (!appears(kMainUnit)) return kArgNoResponse;
@@ -279,7 +272,7 @@ int ArgumentCommand::checkVersion() {
     return fail(kArgWrongSubCommand, "start and length of the version are missing or wrong");
   if (board != "BC" && board != "MAIN" && board != "RBU")
     return fail(kArgWrongSubCommand, "there is no version of " + board);
-  const auto unit = static_cast<UnitNumber>(unitOfBoard(board));
+  const UnitNumber unit = *unitOfBoard(board);
   if (!appears(unit)) return kArgNoResponse;
   opens(unit, waits_.settling);
   if (!readsVersion(unit)) return fail(kArgErrorResponse, noVersion(unit));
@@ -378,5 +371,5 @@ int runArgumentCommand(const char* commandLine) noexcept {
     std::printf("%d\n", result);  // of a version: the system keeps 8 bits of an exit code only
   else if (result != kArgSuccess)
     argFailed(result, arguments.unit + ": " + command.reason());
-  return std::min(result, 255);
+  return std::min(result, kLargestExitCode);
 }

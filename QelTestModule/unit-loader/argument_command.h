@@ -23,6 +23,8 @@
 #include "QelTestModule/unit-loader/arguments.h"
 #include "platform/message_window.h"
 
+constexpr std::uint32_t WM_ARG_COMMAND_END = 5025;  // with the result
+
 struct ArgumentWaits {
   using milliseconds = std::chrono::milliseconds;
   milliseconds appearing{15'000}, returning{30'000};
@@ -36,7 +38,8 @@ class ArgumentCommand {
   explicit ArgumentCommand(Arguments arguments, const ArgumentWaits& waits = {});
   ~ArgumentCommand();
 
-  void start();  // the unit is a supported one
+  // The unit is a supported one. The window `owner` gets WM_ARG_COMMAND_END, also when the command ends at once.
+  void start(int owner = 0);
   bool ended() const { return result_.has_value(); }
   int result() const { return *result_; }                // ArgErrorCode
   const std::string& reason() const { return reason_; }  // of a failure, for people
@@ -80,6 +83,7 @@ class ArgumentCommand {
   const ArgumentWaits waits_;
   CQelTestModule_BL& engine_ = *CQelTestModule_BL::GetInstance();
   MessageWindow window_{[this](const Message& message) { return handle(message); }};
+  int owner_ = 0;
   std::optional<int> result_;
   std::string reason_;
 

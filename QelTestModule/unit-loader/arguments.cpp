@@ -54,3 +54,8 @@ std::optional<Arguments> ParseArguments(std::string_view commandLine) {
 }
 
 bool IsSupportedUnit(std::string_view unit) { return std::ranges::find(kUnits, unit) != std::end(kUnits); }
+
+std::string refusalOfUnit(const std::string& unit, std::span<const std::string> models) {
+  if (std::ranges::find(models, unit) == models.end()) return unit + ": not in the model list";
+  return IsSupportedUnit(unit) ? "" : unit + ": this program doesn't know the unit";
+}

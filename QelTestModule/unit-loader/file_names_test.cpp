@@ -23,3 +23,19 @@ TEST(FileNames, tellBoardAndProgram) {
     EXPECT_EQ(GetEPTypeFromFileName(name), program) << name;
   }
 }
+
+TEST(FileNames, tellTheVersion) {
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"EPAP_MAIN_V010203.bin", "V01.02.03"},
+      {"x20260314y.ndb", "20.26.03.14"},
+      {"EPBT_V010203.bin", "V01.02.03"},
+      {"V12_T01020304", "T01.02.03.04"},
+      {"V0102034.bin", "V01.02.03.4"},
+      {"20260314_EPBT.bin", ""},
+      {"V01020_123456.bin", ""},
+      {"v010203.bin", ""},
+      {"firmware.V010203", ""},
+      {"", ""},
+  };
+  for (const auto& [name, version] : cases) EXPECT_EQ(versionInFileName(name), version) << name;
+}

@@ -3,7 +3,6 @@
 //
 // Scripts call it for each unit that a site might have. What speaks to devices is a library of its own, loaded once it
 // is clear that the unit is served here: all other calls cost little more than the start of a program.
-#include <algorithm>
 #include <string>
 
 #include "QelTestModule/unit-loader/arguments.h"
@@ -21,10 +20,7 @@ int runArguments(const std::string& line) {
   if (models.empty()) argFailed(kArgLoadingFail, "there is no model list, or it names no unit");
   if (!arguments) argFailed(kArgLoadingFail, "usage: UnitLoader -U:UNIT -C:COMMAND -S:SUBCOMMAND [-V:VALUE]");
   if (models.empty() || !arguments) return kArgLoadingFail;
-  const std::string& unit = arguments->unit;
-  if (std::ranges::find(models, unit) == models.end())
-    return argFailed(kArgWrongUnit, unit + ": not in the model list");
-  if (!IsSupportedUnit(unit)) return argFailed(kArgWrongUnit, unit + ": this program doesn't know the unit");
+  if (const auto why = refusalOfUnit(arguments->unit, models); !why.empty()) return argFailed(kArgWrongUnit, why);
 
   DynamicLibrary library("ArgumentCommand");
   const auto run = library.symbol<decltype(runArgumentCommand)>("runArgumentCommand");
