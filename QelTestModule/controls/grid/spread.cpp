@@ -257,9 +257,11 @@ class TSpread::Table : public QTableWidget {
   void endInput(bool take) {
     if (list_) list_->close();
     if (const QPointer<QLineEdit> editor = std::exchange(editor_, nullptr)) {
-      if (take) commitData(editor);
+      // One that has lost the focus has given its text, and only waits to be deleted.
+      const auto isOpen = [&] { return editor && indexWidget(currentIndex()) == editor; };
+      if (take && isOpen()) commitData(editor);
       inputCell_ = nullptr;  // the editor offers its text once more when it loses the focus
-      if (editor && indexWidget(currentIndex()) == editor) closeEditor(editor, QAbstractItemDelegate::NoHint);
+      if (isOpen()) closeEditor(editor, QAbstractItemDelegate::NoHint);
     }
     inputCell_ = nullptr;
   }
