@@ -133,20 +133,12 @@ TEST(UnitLoader, EndsWithItsCodeWhenItCantBegin) {
   replaceFile(site.root / "UnitLoader.ini", "[MODEL]\nCOUNT=2\n0=Marsk\n1=Tazel\n");
   EXPECT_EQ(site.run({"MAKE_MODEL_FILE"}), 0);
   EXPECT_EQ(site.run({}), 5);
-  EXPECT_EQ(site.run({"SHOW_USER_INTERFACE"}), 5);
   EXPECT_EQ(site.run({"-U:Marsk", "-C:D"}), 5);
   for (const char* unit : {"-U:Sorvel", "-U:marsk", "-U:Tazel"})
     EXPECT_EQ(site.run({unit, "-C:V", "-S:BC"}), 2) << unit;
   EXPECT_FALSE(fs::exists(site.root / "UnitLoader.ini"));
 
-  // All libraries but the transport.
-  const fs::path programs = site.root / "programs";
-  fs::create_directory(programs);
-  fs::copy(Program::folder() / "UnitLoader", programs);
-  for (const auto& file : fs::directory_iterator(Program::folder()))
-    if (file.path().extension() == ".so" && file.path().stem() != "libQelUsb")
-      fs::create_symlink(file, programs / file.path().filename());
-  site.start({"-U:Marsk", "-C:V", "-S:BC"}, programs);
+  site.start({"-U:Marsk", "-C:V", "-S:BC"}, site.programsWithout("libQelUsb.so"));
   EXPECT_EQ(site.program->exitCode(), 1);
   EXPECT_NE(site.output().find("Unable to load QELUSB.DLL"), std::string::npos) << site.output();
 
@@ -154,6 +146,26 @@ TEST(UnitLoader, EndsWithItsCodeWhenItCantBegin) {
   EXPECT_EQ(site.run({"-U:Marsk", "-C:V", "-S:BC"}), 5);
   EXPECT_EQ(site.run({}), 5);
   EXPECT_NE(site.output().find("usage: "), std::string::npos) << site.output();
+}
+
+TEST(UnitLoader, TellsWhyItShowsNoWindow) {
+  Installation site;
+  const auto expectNoWindow = [&](const fs::path& programs, const char* words) {
+    site.start({"SHOW_USER_INTERFACE"}, programs);
+    EXPECT_EQ(site.program->exitCode(), 5);
+    EXPECT_NE(site.output().find(words), std::string::npos) << site.output();
+    EXPECT_EQ(std::ranges::count(site.output(), '\n'), 1) << site.output();
+  };
+  for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM", "XDG_SESSION_TYPE"}) ::unsetenv(name);
+  if (fs::exists(Program::folder() / "libUserInterface.so")) {
+    expectNoWindow(Program::folder(), "no window can be opened");
+    ::setenv("DISPLAY", "unix:54321", 1);
+    expectNoWindow(Program::folder(), "no window can be opened");
+  }
+  expectNoWindow(site.programsWithout("libUserInterface.so"), "libUserInterface.so");
+  fs::remove(site.root / "UnitLoader.dat");
+  EXPECT_EQ(site.run({"SHOW_USER_INTERFACE"}), 5);
+  EXPECT_NE(site.output().find("no model list"), std::string::npos) << site.output();
 }
 
 TEST(UnitLoader, IsAloneAndLeavesNothingBehindWhenItIsKilled) {

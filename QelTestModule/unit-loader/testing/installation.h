@@ -32,6 +32,17 @@ struct Installation {
   }
   std::string output() const { return readFile(root / "output").value_or(""); }
 
+  // A folder with the program and all its libraries but one.
+  std::filesystem::path programsWithout(const std::string& library) const {
+    const auto folder = root / ("without-" + library);
+    std::filesystem::create_directory(folder);
+    std::filesystem::copy(Program::folder() / "UnitLoader", folder);
+    for (const auto& file : std::filesystem::directory_iterator(Program::folder()))
+      if (file.path().extension() == ".so" && file.path().filename() != library)
+        std::filesystem::create_symlink(file, folder / file.path().filename());
+    return folder;
+  }
+
   const InstalledRoot root;
   SimulatedUnit unit;
   std::optional<Program> program;
