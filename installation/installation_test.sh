@@ -33,4 +33,4 @@ as_user "moved/$bin/qel-make-root" --simulated root
 as_user "moved/$bin/qel-make-root" root
 diff <(echo "$before") <(contents)
 
-as_user bash getting_started_test.sh "$scratch/moved/$doc/getting-started.md" "$scratch/moved/$bin"
+as_user bash getting_started_test.sh "$scratch/moved/$doc/getting-started.md" "$scratch/moved/$bin" 0
