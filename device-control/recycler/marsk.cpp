@@ -67,6 +67,7 @@ CMarsk::~CMarsk() { CMarsk::DisconnectDevice(); }
 template <class Operation>
 auto CMarsk::gated(std::string_view name, Operation operation) {
   const std::lock_guard gate(gate_);
+  sendRequestedReady();  // later it would fall into the midst of the next transaction
   traceCall(name);
   return operation();
 }
@@ -231,13 +232,16 @@ bool CMarsk::GetP6EventState() { return state_.levels.hasP6Event(); }
 int CMarsk::GetP6Info(std::vector<LevelNotes>& levels) { return traceCall("GetP6Info"), reports_.GetP6Info(levels); }
 void CMarsk::RequestReady() { readyRequested_ = true; }
 
-// On the ticker's thread. While an operation runs the request stays for the next look.
+// On the ticker's thread. While the gate is taken the request stays for the next look.
 void CMarsk::readyIfRequested() {
   if (!readyRequested_) return;
   const std::unique_lock gate(gate_, std::try_to_lock);
-  if (!gate) return;
-  readyRequested_ = false;
-  TraceFailure("CMarsk::ReadyThread", "Fail to _Ready with return=%d", control_.ready(0));
+  if (gate) sendRequestedReady();
+}
+
+void CMarsk::sendRequestedReady() {
+  if (readyRequested_.exchange(false))
+    TraceFailure("CMarsk::ReadyThread", "Fail to _Ready with return=%d", control_.ready(0));
 }
 
 bool CMarsk::IsSupportCheckShutter4Count() { return device_.get().checksShutterForCount; }

@@ -125,6 +125,7 @@ class CMarsk : public IBillRecycler {
   template <class Operation>
   auto gated(std::string_view name, Operation operation);
   void readyIfRequested();
+  void sendRequestedReady();  // behind the gate
 
   Host host_;
   OperationRecord record_;

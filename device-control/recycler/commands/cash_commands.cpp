@@ -205,13 +205,19 @@ int CashCommands::store() {
   state_.items.clear();
   const auto before = units_.table();
   const auto answer = runner_.run(commands::kStore, storeRequest());
+  bool foundNotes = false;
   if (answer.arrived) {
     const auto pass = readNotes(answer.reply(), kStore);
     files_.addRejects(pass.seen(), answer.reply().rejectStatistics());
     const auto stored = notesGained(*units_.record().access(), before);
+    foundNotes = pass.seen() != 0 || !stored.empty() || answer.reply().pickedFromEscrow() != 0;
     serials_.step(serials_.passedNotes(Passage::Store, answer, amountOf(stored)),
                   {.textFiles = (host_.options.GetSaveSerialInfo4INIFile() & 0x1) != 0});
     collector_.collect(commands::kStore, answer, &pass);
+  }
+  if (answer.code == 0 && !foundNotes && GetCashInNoteTotal(*units_.record().access()) != 0) {
+    TraceError(kStore, "None of the listed notes has come out of the escrow");
+    return xfs::kHardwareError;
   }
   return emptiedEscrow(answer.code, kStore);
 }

@@ -25,7 +25,7 @@ class CashCommands {
   int readyCashIn(Byte mode);
   // The notes of an active pay-in are on the disk when it returns, also when the device has reported an error.
   CountOutcome count(Byte mode, CountFor purpose);
-  // With 0 the escrow is empty.
+  // With 0 the escrow is empty, and a store has found the notes of the pay-in there.
   int store();
   int rollBack(CountFor purpose);
   // For a command that was to empty the escrow: its `code`, or an error when that is 0 and notes are still there.

@@ -68,6 +68,10 @@ int Depositor::CashIn(NOTENUMBERLIST& newNotes, bool closeRequired) {
   serials_.ResetSerialInfoFile(SerialReset::Always);
   if (cashIn.counted) cashIn.readyMode = kFurtherCount;
   if (closeRequired) return 0;
+  if (!units_.record().access().commitBeforeMoving()) {
+    TraceError("CMarsk::CashIn", "The record can't be written: no notes are taken");
+    return xfs::kInternalError;
+  }
 
   const auto before = cashIn.accepted;
   const int result = TraceFailure("CMarsk::CashIn", "Fail to _Count with return=%d",

@@ -70,7 +70,7 @@ TEST_P(PayingIn, CountsAndStores) {
 
   Replacements replacements(options->GetConfigDir());
   EXPECT_EQ(count({{100, 2}, {50, 1}, {0, 1}}), "1:2 2:1");
-  EXPECT_EQ(replacements.take("VornOPERATIONINFO.dat"), 1) << "list and refused count together";
+  EXPECT_EQ(replacements.take("VornOPERATIONINFO.dat"), 2) << "one before, then list and refused count together";
   EXPECT_EQ(bench.sent('1', kMode), 129u);
   EXPECT_EQ(bench.sent('2', kMode), 129u);
   EXPECT_EQ(listed(), "1:5 2:1");
@@ -248,6 +248,50 @@ TEST_P(PayingIn, ARejectThatTakesTheEscrowAlongEndsIt) {
   EXPECT_EQ(status().cashInStacker, kStackerEmpty);
 }
 
+TEST_P(PayingIn, APayoutEndsItOnlyIfTheEscrowIsEmptyThen) {
+  set("dwP6Control", 3);
+  startPayIn();
+  count({{100, 1, kSuspect}});  // the list doesn't show it
+  for (const bool takesEscrow : {false, true}) {
+    bench.afterCommand = [&](char mi, DEV_RESP&) {
+      if (mi == '7' && takesEscrow) bench.machine.clearEscrow();
+    };
+    EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
+    EXPECT_EQ(record()->cashIn.status, takesEscrow ? kCashInUnknown : kCashInActive);
+  }
+}
+
+TEST_P(PayingIn, AStoreThatFindsNoneOfTheNotesHasFailed) {
+  startPayIn();
+  count({{100, 2}});
+  bench.machine.clearEscrow();
+  EXPECT_EQ(store(*this), xfs::kHardwareError);
+}
+
+TEST_P(PayingIn, ANoteMarkedForItsSerialNumberIsGenuineWhereItIsKept) {
+  constexpr std::size_t kFirstReason = kCountReply + 299 + 5;
+  set("dwP6Control", 3);
+  changeCountAnswer([](auto& data) { data.at(kFirstReason) = NoteRecord::kBySerialNumber; });
+  const struct {
+    int reading, registered, overlap, noteId;
+  } cases[] = {{0x00, 1, 0x111111, 0},
+               {0x10, 0, 0x111111, 2},
+               {0x01, 0, 0x111111, 0},
+               {0x01, 1, 0x111111, 2},
+               {0x01, 0, 0x111222, 2}};
+  for (const auto& [reading, registered, overlap, noteId] : cases) {
+    Qel_SetRegIntValue(keys::kBcConfig, "dwSerialNumber", reading);
+    Qel_SetRegIntValue(keys::kBcConfig, "dwRegister4SerialNumber", registered);
+    Qel_SetRegIntValue(keys::kBcConfig, "dwControlOverlapSerialNumber", overlap);
+    startPayIn();
+    count({{50, 1}});
+    P6Signature signature;
+    recycler->GetP6Signature(kGenuine, 0, signature);
+    EXPECT_EQ(signature.noteId, noteId) << formatted("%x %d %x", reading, registered, overlap);
+    store(*this);
+  }
+}
+
 TEST_P(PayingIn, KeepsCounterfeitAndSuspectNotesApart) {
   startPayIn();
   EXPECT_EQ(count(kWithDoubted), "1:2") << "outside P6 mode they come back";
@@ -363,6 +407,31 @@ TEST_P(PayingIn, ACashInCassetteTakesTheNotesThatItIsGiven) {
   startReady();
   EXPECT_EQ(textOf(cim().unitOf("E").noteNumbers), "1:4 2:2 3:0 4:0 5:0 0:0");
   EXPECT_EQ(cim().unitOf("E").usStatus, kUnitOk);
+}
+
+TEST_P(PayingIn, ACashInCassetteStaysAsItIsWithoutTheRecord) {
+  fitCassetteForAllNotes(4);
+  startReady();
+  const auto held = [&] {
+    const auto sent = bench.lastSent('W').data;
+    return std::pair(textOf(cim().unitOf("E").noteNumbers),
+                     InitialInfo::decode(std::span(sent).subspan(5), GetParam()).accepted[4].size());
+  };
+  const auto before = held();
+  std::filesystem::remove(file());
+  std::filesystem::create_directory(file());
+  const std::uint16_t two[] = {1, 2};
+  EXPECT_EQ(recycler->ConfigureCashInUnit(4, kOwnNotes, two), xfs::kInternalError);
+  EXPECT_EQ(held(), before);
+}
+
+TEST_P(PayingIn, AReadyThatIsLeftToTheTickerGoesBeforeTheNextPayIn) {
+  setSystem("dwThread4Ready", 1);
+  startReady();
+  recycler->RequestReady();
+  begin(*this);
+  count({{100, 1}});
+  EXPECT_EQ(moves(), "91EF2");
 }
 
 TEST_P(PayingIn, TheReadyMayBeLeftToTheTicker) {

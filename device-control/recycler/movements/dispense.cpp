@@ -1,5 +1,6 @@
 #include "device-control/recycler/movements/dispense.h"
 
+#include "device-control/recycler/movements/retracted_deposit.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
@@ -11,7 +12,8 @@ constexpr std::string_view kTag = "CMarsk::Dispense";
 
 Dispenser::Dispenser(const Context& context, ControlCommands& control, DispenseCommands& commands, Recovery& recovery,
                      Shutters& shutters, UnitChecks& checks, SerialNumbers& serials, Signatures& signatures)
-    : options_(context.host.options),
+    : context_(context),
+      options_(context.host.options),
       units_(context.units),
       rotation_(context.rotation),
       runner_(context.runner),
@@ -70,6 +72,8 @@ int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivere
 int Dispenser::deliver(const DispenseOrder& order, Delivered& delivered) {
   constexpr std::string_view kCommandTag = "CMarsk::_Dispense";
   const auto outcome = commands_.dispense(order);
+  // The notes of a pay-in may have gone with the rejected ones.
+  if (!runner_.lastWords().notesInEscrow()) RetractedDeposit::abandon(context_);
   delivered = outcome.delivered;
   state_.lastDispensed = outcome.fromCassettes;
   if (order.continuation) laterBundle_ = {delivered, false};

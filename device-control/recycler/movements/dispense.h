@@ -24,6 +24,7 @@ class Dispenser {
   int deliver(const DispenseOrder& order, Delivered& delivered);
   void bookLaterBundle(bool presented);
 
+  const Context& context_;
   const CQelVornProperty& options_;
   CashUnits& units_;
   Rotation& rotation_;

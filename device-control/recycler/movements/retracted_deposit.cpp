@@ -8,11 +8,13 @@ RetractedDeposit::RetractedDeposit(const Context& context, bool intoUnits) : con
   constexpr std::uint32_t kListsEveryRetract = 0x4;  // of dwCompoundOptions
   const auto& options = context.host.options;
   const auto command = options.GetCurrentCommand();
-  const bool ofPayout = command == xfs::kCdmDispense || command == xfs::kCdmPresent;
-  if (ofPayout) abandon(context);
+  // These leave a pay-in active: the bank's notes in its list would be credited to the customer.
+  const bool ownNotes =
+      command == xfs::kCdmDispense || command == xfs::kCdmPresent || command == xfs::kCdmTestCashUnits;
+  const bool active = context.units.record().access()->cashIn.status == kCashInActive;
+  listsGain_ = active ? !ownNotes : (options.GetCompoundOptions() & kListsEveryRetract) != 0;
+  if (ownNotes) abandon(context);
   const auto record = context.units.record().access();
-  const bool active = record->cashIn.status == kCashInActive;
-  listsGain_ = (active && !ofPayout) || options.GetCompoundOptions() & kListsEveryRetract;
   before_ = record->physicalUnits;
   if (active) doubtedInEscrow_ = context.state.levels.copy().doubted;
 }
@@ -30,7 +32,8 @@ void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen
                              {.showsDoubted = options.GetCashInStatusWithP6() != 0,
                               .unknownAreRefused = options.IsUpdateUnknownNoteToRefused()});
   if (!intoUnits_ && seen) {
-    TraceAlways("CMarsk::_RetractFromCSM", ">>>>>> Update Cash In Status <<<<<<");
+    TraceAlways(context_.facts.form().codes == 128 ? "CMarsk::_RetractFromCSMex" : "CMarsk::_RetractFromCSM",
+                ">>>>>> Update Cash In Status <<<<<<");
     record->cashIn.notes = *seen;
     if (result == 0) record->cashIn.status = kCashInRetracted;
   }
@@ -39,7 +42,7 @@ void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen
 
 void RetractedDeposit::abandon(const Context& context) {
   const auto record = context.units.record().access();
-  if (GetCashInNoteTotal(*record) == 0) return;
+  if (record->cashIn.status != kCashInActive || context.state.cashIn.accepted.empty()) return;
   TraceError("CMarsk::Reject", "The notes of the active cash-in leave the escrow: its state is unknown");
   record->cashIn.status = kCashInUnknown;
   context.state.cashInOpen = false;

@@ -1,6 +1,7 @@
 #include "device-control/recycler/operations/cash_in_units.h"
 
 #include <algorithm>
+#include <memory>
 
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/unit_lookup.h"
@@ -55,6 +56,25 @@ void configure(PCUINFO& unit, int mode, std::vector<int> noteIds, const NoteType
   setNotes(unit, noteIds);
 }
 
+// False: the record can't be written, and is as it was.
+bool keep(CashUnits& units, std::size_t logicalUnit, int mode, const Configuration& planned) {
+  const auto record = units.record().access();
+  const auto before = std::make_unique<OPERATIONINFO>(*record);
+  auto& logical = record->cimUnits.units[logicalUnit];
+  for (auto& held : logical.physicalUnits) {
+    const auto cassette = unitAtPosition(record->physicalUnits, held.szPositionName);
+    if (!cassette || std::ranges::count(planned.cassettes, *cassette) == 0) continue;
+    for (auto* unit : {&record->physicalUnits[*cassette], &held})
+      configure(*unit, mode, planned.noteIds, record->noteTypes);
+    logical.fwItemType = held.fwItemType;
+    logical.ulValues = held.ulValues;
+  }
+  units.mapUnits(*record);
+  if (record.commit()) return true;
+  *record = *before;
+  return false;
+}
+
 }  // namespace
 
 int ConfigureCashInUnit(const Context& context, ControlCommands& control, int logicalUnit, int mode,
@@ -68,22 +88,9 @@ int ConfigureCashInUnit(const Context& context, ControlCommands& control, int lo
   auto info = before;
   if (!planned->codes.empty())
     for (const auto cassette : planned->cassettes) info.accepted[cassette] = planned->codes;
-  if (const int result =
-          TraceFailure(kTag, "Failed to ConfigureCashInUnit with return=%d", control.setInitialInfo(info))) {
-    control.setInitialInfo(before);  // it may have arrived, and the tables wouldn't count what the cassette then takes
-    return result;
-  }
-
-  const auto record = context.units.record().access();
-  auto& logical = record->cimUnits.units[place];
-  for (auto& held : logical.physicalUnits) {
-    const auto cassette = unitAtPosition(record->physicalUnits, held.szPositionName);
-    if (!cassette || std::ranges::count(planned->cassettes, *cassette) == 0) continue;
-    for (auto* unit : {&record->physicalUnits[*cassette], &held})
-      configure(*unit, mode, planned->noteIds, record->noteTypes);
-    logical.fwItemType = held.fwItemType;
-    logical.ulValues = held.ulValues;
-  }
-  context.units.mapUnits(*record);
-  return record.commit() ? 0 : xfs::kInternalError;
+  int result = control.setInitialInfo(info);
+  if (result == 0 && !keep(context.units, place, mode, *planned)) result = xfs::kInternalError;
+  // The new lists may have arrived, and the tables wouldn't count what the cassette then takes.
+  if (result != 0) control.setInitialInfo(before);
+  return TraceFailure(kTag, "Failed to ConfigureCashInUnit with return=%d", result);
 }
