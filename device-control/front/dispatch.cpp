@@ -199,6 +199,7 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
       row && row->handler ? row->handler(*this, in) : refuse(kTag, xfs::kUnsupportedCommand, "Not supported command.");
   if (xfs::isReset(command)) noteReset(answer.result);
   if (command != xfs::kCdmDenominate) view_.refresh();
+  if (view_.isConfigurationDue()) configureCashUnits();  // the next command may come before the monitor has its turn
   position_.watchForgottenNotes();
   if (command == xfs::kCdmReject || command == xfs::kCdmRetract || command == xfs::kCdmReset) {
     events_.setDispensing(false);

@@ -70,6 +70,8 @@ TEST_P(PayInWithMarsk, OutlivesAKill) {
   connect();
   EXPECT_EQ(status()["wStatus"], 0);
   EXPECT_EQ(begin(), -14);
+  EXPECT_EQ(terminal.result(305, kRetractUnit), -14) << "with no items the customer would seem to have them";
+  EXPECT_EQ(terminal.result(304), -14);
   EXPECT_EQ(terminal.result(1305, kRetractUnit), 0);
   EXPECT_EQ(begin(), 0);
 }
@@ -86,10 +88,46 @@ TEST_P(PayInWithMarsk, GivesBackTheNotesOfALostAnswer) {
 TEST_P(PayInWithMarsk, TakesNothingWithoutItsRecord) {
   start(World::kMarskInProcess);
   const auto record = CQelVornProperty().GetConfigDir() / "VornOPERATIONINFO.dat";
-  std::filesystem::remove(record);
-  std::filesystem::create_directory(record);
+  const auto spoil = [&] { return std::filesystem::remove(record) && std::filesystem::create_directory(record); };
+  ASSERT_TRUE(spoil());
   EXPECT_EQ(begin(), -15);
   EXPECT_EQ(terminal.result(1302), -1326);
+
+  std::filesystem::remove(record);
+  EXPECT_EQ(begin(), 0);
+  ASSERT_TRUE(spoil());
+  EXPECT_EQ(count("100 3"), -15);
+  EXPECT_EQ(world->places().slot, 3);
+}
+
+// Else 1303 would store nothing with 0, and the customer be credited with the list.
+TEST_P(PayInWithMarsk, DoesNotGoOnWhenTheDispenserHasEmptiedTheEscrow) {
+  start(World::kMarskInProcess);
+  for (const auto& [command, input] : {std::pair(321, Json()), {322, Json()}, {321, Json{{"usNumber", 0}}}}) {
+    EXPECT_EQ(begin(), 0);
+    EXPECT_EQ(count("100 3"), 0);
+    EXPECT_EQ(terminal.result(command, input), 0);
+    EXPECT_EQ(world->places().escrow, 0);
+    EXPECT_EQ(status()["wStatus"], 4) << command << input;
+    EXPECT_EQ(status()["lpNoteNumberList"], hundreds(3)) << command << input;
+  }
+}
+
+TEST_P(PayInWithMarsk, AResetAfterALostLinkTellsHowThingsAreThen) {
+  start(World::kMarskInProcess, {{keys::kCommon, "dwStatusPollingTime", 3'600'000}});
+  world->tell("jam-after 2 123456");
+  EXPECT_EQ(begin(), 0);
+  EXPECT_EQ(count("100 3"), -14);
+  EXPECT_EQ(terminal.result(1305, kRetractUnit), 0);
+  world->tell("leave 0");
+  EXPECT_EQ(terminal.result(1306), -14);
+  world->tell("return");
+  EXPECT_EQ(terminal.result(1306), 0);
+  world->tell("insert-notes 100 1");
+  EXPECT_EQ(terminal.result(1307), 0);
+  EXPECT_EQ(terminal.result(1313, {{"usNumber", 1}}), 0);
+  EXPECT_EQ(terminal.ask(1301)["fwDevice"], 0);
+  EXPECT_EQ(terminal.result(1305, kRetractUnit), -1316);
 }
 
 TEST_P(PayInWithMarsk, TellsOfACountThatDoesNotAddUp) {

@@ -202,6 +202,19 @@ TEST_F(QelVorn, AFullDiskEndsAPayoutInBundlesAndFailsASetting) {
   EXPECT_EQ(lastPayout()["lpDenomination"], answer["out"]);
 }
 
+TEST_F(QelVorn, PresentsNothingThatANewStartWouldDeny) {
+  std::signal(SIGXFSZ, SIG_IGN);
+  start();
+  Json withoutPresent = payout(380);
+  withoutPresent["bPresent"] = false;
+  EXPECT_EQ(terminal.result(302, withoutPresent), 0);
+  fillDisk();
+  EXPECT_EQ(terminal.result(303, {{"fwPosition", 0}}), -15);
+  EXPECT_EQ(bus.tell("take-notes"), "0");
+  EXPECT_EQ(lastPayout()["wPresentState"], 2);
+  EXPECT_EQ(terminal.result(304), 0);
+}
+
 TEST_F(QelVorn, TellsNotesAsTakenOnlyIfTheDeviceHasNotSwallowedThem) {
   bus.tell("sweeps on");
   for (const bool taken : {true, false}) {

@@ -12,6 +12,15 @@ namespace {
 
 bool hasNoPayout(const DEVICESTATUS& status) { return isEmpty(status.dispenseStacker) && isEmpty(status.output); }
 
+// A reject or retract that was cut off has left its notes in the escrow: with "no items" the customer would seem to
+// have them. They may also be those of an unfinished pay-in, so they stay for a reset or the cash-in service.
+int refuseEmptySlot(const FrontParts& parts, const DeviceView::Picture& picture, const char* tag, const char* why) {
+  if (isEmpty(picture.status.cashInStacker) || picture.record->cashIn.status == kCashInActive ||
+      parts.options.IsRetractToCSMMode2())
+    return refuse(tag, xfs::kNoItems, why);
+  return refuse(tag, xfs::kHardwareError, "Items have been left in the escrow: reset the device");
+}
+
 // Closes a shutter that stands open before notes are taken back.
 int closeBeforeTakingBack(const FrontParts& parts, const DeviceView::Picture& picture, int failure) {
   parts.position.takeOver();
@@ -58,8 +67,12 @@ int presentNotes(const FrontParts& parts) {
   constexpr auto kTag = "CQelVornDev::OnCdmPresent";
   // Should the process end while the shutter opens, the record must not say that the customer has nothing.
   const auto unclear = parts.options.GetDisablePresentUnknownStatus() ? kPresented : kPresentUnknown;
-  const bool presentedBefore = parts.view.now().record->presentState == kPresented;  // an earlier bundle was
-  if (!presentedBefore) parts.recycler.SetPresentStatus(unclear, false);
+  const auto before = static_cast<PresentState>(int{parts.view.now().record->presentState});
+  const bool presentedBefore = before == kPresented;  // an earlier bundle was
+  if (!presentedBefore && !parts.recycler.SetPresentStatus(unclear, false)) {
+    parts.recycler.SetPresentStatus(before, false);
+    return refuse(kTag, xfs::kInternalError, "The operation record can't be written: the shutter stays closed");
+  }
   const int result = parts.recycler.Present();
   const auto picture = parts.view.refresh();
   if (result == 0 || result == xfs::kPresentItemsLeft) {
@@ -95,18 +108,18 @@ ServiceReply CQelVornDev::OnCdmPresent(const PositionInput& request) {
     if (hasNoPayout(picture.status)) return xfs::kNoItems;
   }
   const int result = presentNotes(parts_);
-  const bool closed = result != 0 && view_.now().status.output.shutter == kShutterClosed;
-  return closed && result != xfs::kPresentItemsLeft && result != xfs::kPresentNoItems ? xfs::kShutterNotOpen : result;
+  if (result == 0 || result == xfs::kInternalError || result == xfs::kPresentItemsLeft ||
+      result == xfs::kPresentNoItems)
+    return result;
+  return view_.now().status.output.shutter == kShutterClosed ? xfs::kShutterNotOpen : result;
 }
 
 ServiceReply CQelVornDev::OnCdmReject() {
   recycler_->ResetSerialInfoFile(0);
   if (const int result = refusal(parts_, kCdm); result != 0) return result;
   const auto picture = view_.refresh();
-  if (hasNoPayout(picture.status)) {
-    TraceError("CQelVornDev::OnCdmReject", "No items on the stacker");
-    return xfs::kNoItems;
-  }
+  if (hasNoPayout(picture.status))
+    return refuseEmptySlot(parts_, picture, "CQelVornDev::OnCdmReject", "No items on the stacker");
   if (const int result = closeBeforeTakingBack(parts_, picture, xfs::kHardwareError); result != 0) return result;
   return recycler_->Reject();
 }
@@ -123,9 +136,8 @@ ServiceReply CQelVornDev::OnCdmRetract(const RetractInput& request) {
   if (const int result = refusedArea(parts_, kCdm, request.usRetractArea, before); result != 0) return result;
   const bool seen = !hasNoPayout(before.status);
   if (!seen && !options_.GetForceRetract()) {
-    TraceError(kTag, "No items to retract");
     if (isEmpty(before.status.cashInStacker)) endCashIn(kCashInRetracted);
-    return xfs::kNoItems;
+    return refuseEmptySlot(parts_, before, kTag, "No items to retract");
   }
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kShutterNotClosed); result != 0) return result;
   int result =

@@ -29,7 +29,13 @@ int refusalOfReset(const FrontParts& parts, const Side& side, const Picture& pic
   return 0;
 }
 
-int resetEndingCashIn(const FrontParts& parts, const Side& side, const ResetTarget& target) {
+// The dispenser's reset runs within a pay-in, too. That can't go on when notes of its list have left the escrow.
+bool hasLostItsNotes(const Picture& before, const Picture& after) {
+  const auto& cashIn = after.record->cashIn;
+  return cashIn.status == kCashInActive && (!isEmpty(before.status.cashInStacker) || !cashIn.notes.empty());
+}
+
+int resetEndingCashIn(const FrontParts& parts, const Side& side, const ResetTarget& target, const Picture& before) {
   const auto endCashIn = [&](const char* trace, CashInState state) {
     TraceNormal("CQelVornDev::Execute", "%s%s", trace, side.service == Service::Cdm ? "(CDM)" : "");
     parts.recycler.SetCashInStatus(state, side.resetCommand);
@@ -38,7 +44,8 @@ int resetEndingCashIn(const FrontParts& parts, const Side& side, const ResetTarg
   if (!later && parts.options.GetIgnoreTransaction4Reset())
     endCashIn("Although the spec is incorrect in xfs-support the transaction ended by RESET", kCashInUnknown);
   const int result = parts.recycler.Reset(target.mode, target.unit, target.request);
-  if (later) endCashIn("cash-in transaction ended by RESET", result == 0 ? kCashInReset : kCashInUnknown);
+  if (later || hasLostItsNotes(before, parts.view.refresh()))
+    endCashIn("cash-in transaction ended by RESET", later && result == 0 ? kCashInReset : kCashInUnknown);
   return result;
 }
 
@@ -64,7 +71,7 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
   parts.position.takeOver();
   if (cashIn) parts.position.closeWhenEmpty(false);
   if (parts.recycler.ResetOutterShutter() != 0) return refuse(tagOf(side), xfs::kHardwareError, "Hand Sensor Error!");
-  int result = isCommand ? resetEndingCashIn(parts, side, target)
+  int result = isCommand ? resetEndingCashIn(parts, side, target, before)
                          : parts.recycler.Reset(target.mode, target.unit, target.request);
   if (cashIn) tellNotesTakenBack(parts);
   if (!hasFoundNotes(parts, side, target, result, before, parts.view.refresh())) return result;

@@ -52,6 +52,17 @@ bool reachesThreshold(const Side& side, const LCUINFO& before, const LCUINFO& un
   return fills ? unit.ulMaximum != 0 && count >= unit.ulMaximum : unit.ulMinimum != 0 && count <= unit.ulMinimum;
 }
 
+// The device doesn't count as back yet. But one that has answered all along, with an error, shows where its notes are:
+// the reset that has ended the error has moved them.
+DEVICESTATUS untilConfigured(const DEVICESTATUS& last, DEVICESTATUS read) {
+  if (last.device != kDeviceError || read.device == kDeviceOffline) return last;
+  read.device = last.device;
+  read.acceptor = last.acceptor;
+  read.dispenser = last.dispenser;
+  read.devicePosition = last.devicePosition;  // its change is told with the others
+  return read;
+}
+
 }  // namespace
 
 DeviceView::DeviceView(IBillRecycler& recycler, Host& host, EventQueue& events, ErrorReports& errors)
@@ -106,7 +117,8 @@ DeviceView::Picture DeviceView::refresh() {
     for (const Side* side : {&kCim, &kCdm}) compareUnits(*side, *before.record, *record);
 
   const std::lock_guard lock(picture_);
-  if (!isConfigurationDue() && last_.status != status) {
+  if (isConfigurationDue()) status = untilConfigured(last_.status, status);
+  if (last_.status != status) {
     last_.status = status;
     changed_.notify_all();
   }

@@ -46,7 +46,7 @@ class DeviceView {
   void publishErrorAgain() { publishAgain_ = true; }
 
   // A device that was offline must have its cash units configured before it counts as back. Until then its last
-  // status stands.
+  // state stands.
   void expectConfiguration() { configuration_ = Configuration::Lost; }
   bool isConfigurationDue() const { return configuration_ == Configuration::Due; }
   void setConfigured() { configuration_ = Configuration::Good; }
