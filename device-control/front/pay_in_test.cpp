@@ -85,6 +85,15 @@ TEST_P(PayInWithMarsk, GivesBackTheNotesOfALostAnswer) {
   EXPECT_EQ(world->places().slot, 3);
 }
 
+TEST_P(PayInWithMarsk, DoesNotCallNotesTakenThatAreBackInTheirCassette) {
+  start(World::kMarskInProcess);
+  world->tell("cut-answer 30 times=always mi=7");
+  const Json money{{"cCurrencyID", "USD"}, {"ulAmount", 200}};
+  EXPECT_EQ(terminal.result(302, {{"usMixNumber", 1}, {"lpDenomination", money}}), -14);
+  EXPECT_EQ(terminal.result(1305, {{"usRetractArea", 8}}), 0);
+  EXPECT_THAT(world->tell("contents"), HasSubstr("A=1000"));
+}
+
 TEST_P(PayInWithMarsk, TakesNothingWithoutItsRecord) {
   start(World::kMarskInProcess);
   const auto record = CQelVornProperty().GetConfigDir() / "VornOPERATIONINFO.dat";

@@ -34,6 +34,19 @@ void refuseAll(NotePass& pass, std::string_view tag) {
   }
 }
 
+// A count that has failed may have taken notes in that no answer has told. They are in the units now, and the
+// customer's like the others.
+void listStored(OPERATIONINFO& record, const PhysicalUnits& before, const NotePass& pass, NOTENUMBERLIST doubted,
+                bool showsDoubted) {
+  NOTENUMBERLIST seen;
+  for (const auto& note : pass.notes)
+    if (const auto level = levelOfRetracted(note.record); level != kGenuine) seen.add(note.noteId, 1, level);
+  doubted.merge(notesLess(seen, doubted));
+  const auto refused = record.cashIn.refused;
+  UpdateCashInNotesFromUnits(record, before, doubted, {.showsDoubted = showsDoubted});
+  record.cashIn.refused = refused;
+}
+
 }  // namespace
 
 CashCommands::CashCommands(const Context& context, const ControlCommands& control, const SystemInfo& system,
@@ -211,6 +224,13 @@ int CashCommands::store() {
     files_.addRejects(pass.seen(), answer.reply().rejectStatistics());
     const auto stored = notesGained(*units_.record().access(), before);
     foundNotes = pass.seen() != 0 || !stored.empty() || answer.reply().pickedFromEscrow() != 0;
+    if (state_.lastFailures & OperationState::kCountFailed && stored.total() > state_.cashIn.accepted.total()) {
+      TraceWarning(kStore, "More notes were stored than counted: the list follows the units");
+      auto doubted = state_.levels.copy().doubted;
+      const auto record = units_.record().access();
+      listStored(*record, before, pass, std::move(doubted), host_.options.GetCashInStatusWithP6() != 0);
+      record.commit();
+    }
     serials_.step(serials_.passedNotes(Passage::Store, answer, amountOf(stored)),
                   {.textFiles = (host_.options.GetSaveSerialInfo4INIFile() & 0x1) != 0});
     collector_.collect(commands::kStore, answer, &pass);

@@ -261,6 +261,19 @@ TEST_P(PayingIn, APayoutEndsItOnlyIfTheEscrowIsEmptyThen) {
   }
 }
 
+TEST_P(PayingIn, AStoreListsTheNotesOfALostCount) {
+  set("dwP6Control", 3);
+  startPayIn();
+  count({{20, 1}, {0, 1}});
+  takeOut(*this);
+  bench.loseAnswer('2');
+  EXPECT_EQ(count(kWithDoubted), "(-14)");
+  bench.heal();
+  EXPECT_EQ(store(*this), 0);
+  EXPECT_EQ(listed(), "1:2 3:1");
+  EXPECT_EQ(record()->cashIn.refused, 1);
+}
+
 TEST_P(PayingIn, AStoreThatFindsNoneOfTheNotesHasFailed) {
   startPayIn();
   count({{100, 2}});
