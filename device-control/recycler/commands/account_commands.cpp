@@ -7,7 +7,7 @@
 
 AccountCommands::AccountCommands(const Context& context, DispenseCommands& dispense, RetractCommands& retract,
                                  Collector& collector)
-    : runner_(context.runner), dispense_(dispense), retract_(retract), collector_(collector) {}
+    : device_(context.facts), runner_(context.runner), dispense_(dispense), retract_(retract), collector_(collector) {}
 
 DispenseOutcome AccountCommands::takeUp(const DispenseOrder& order, TakenNotes& notes) {
   constexpr std::string_view kTag = "CMarsk::_Takeup";
@@ -19,7 +19,11 @@ DispenseOutcome AccountCommands::takeUp(const DispenseOrder& order, TakenNotes& 
   }
   auto body = dispense_.bodyOf(order);
   body.takesUp = body.takesUpAgain = 1;
-  const auto answer = runner_.run(commands::kTakeUp, body);
+  const std::string_view name = hasLongLists() ? "_TakeupEx" : "_Takeup";
+  const auto tag = std::string("CMarsk::").append(name);
+  auto row = commands::kTakeUp;
+  row.wording = {name, "_TakeupEx", name};
+  const auto answer = runner_.run(row, body);
   outcome.code = answer.code;
   if (!answer.arrived) return outcome;
 
@@ -27,7 +31,7 @@ DispenseOutcome AccountCommands::takeUp(const DispenseOrder& order, TakenNotes& 
   const auto words = runner_.lastWords();
   const auto pass = dispense_.readNotes(reply, kTag);
   tracePicked(reply, kTag);
-  collector_.collect(commands::kTakeUp, answer, &pass);
+  collector_.collect(row, answer, &pass);
   outcome.leftByError = answer.code != 0 && words.notesLeftByError();
   if (answer.code != 0) return outcome;
   for (const auto& note : pass.notes)
@@ -35,32 +39,38 @@ DispenseOutcome AccountCommands::takeUp(const DispenseOrder& order, TakenNotes& 
   notes.rejected += static_cast<std::uint32_t>(pass.rejected.size());
   for (std::size_t i = 0; i < kCassettes; ++i) outcome.fromCassettes[i] = reply.delivered().total(i);
   if (words.notesRejected()) {
-    TraceNormal(kTag, "## Reject Note Event happened");
-    outcome.code = TraceFailure(kTag, "# Fail to _Takeup=[%d]", dispense_.dispenseReject());
+    TraceNormal(tag, "## Reject Note Event happened");
+    outcome.code = dispense_.dispenseReject();
+    if (outcome.code != 0) TraceError(tag, "# Fail to %s=[%d]", name, outcome.code);
   }
   return outcome;
 }
 
 AccountOutcome AccountCommands::account(const AccountOrder& order) {
-  constexpr std::string_view kTag = "CMarsk::_Account";
+  const std::string_view name = hasLongLists() ? "_AccountEx" : "_Account";
+  const auto tag = std::string("CMarsk::").append(name);
   const auto& notes = order.notes;
   if (!dispense_.beginPresenting()) return {.code = xfs::kInternalError};
   TraceAlways(
-      kTag,
+      tag,
       order.stores ? "###Store    Req:A[%d] B[%d] C[%d] D[%d] E[%d]" : "###Dispense Req:A[%d] B[%d] C[%d] D[%d] E[%d]",
       notes[0], notes[1], notes[2], notes[3], notes[4]);
-  if (!isSendable(notes, kTag)) return {.code = xfs::kSoftwareError};
+  if (!isSendable(notes, tag)) return {.code = xfs::kSoftwareError};
   const AccountBody body{.motion = runner_.motion(),
                          .requested = RequestedNotes::of(notes),
                          .option = order.option,
                          .amount = order.stores ? 0 : order.amount};
-  const auto& row = order.stores ? commands::kAccountStore : commands::kAccountDispense;
+  auto row = order.stores ? commands::kAccountStore : commands::kAccountDispense;
+  row.wording = {name, "Dispense", name};
   const auto answer = runner_.run(row, body);
-  if (!answer.arrived) return {.code = answer.code};
+  if (!answer.arrived) {
+    runner_.assumeNotesInEscrow();  // it may have run
+    return {.code = answer.code};
+  }
 
   const auto reply = answer.reply();
-  if (answer.code != 0 || !order.stores) tracePicked(reply, kTag);
-  const auto pass = dispense_.readNotes(reply, kTag);
+  if (answer.code != 0 || !order.stores) tracePicked(reply, tag);
+  const auto pass = dispense_.readNotes(reply, tag);
   collector_.collect(row, answer, &pass);
   if (answer.code != 0) {
     if (runner_.lastWords().notesLeftByError()) retract_.retract(kAreaReject, true);
@@ -73,12 +83,12 @@ AccountOutcome AccountCommands::account(const AccountOrder& order) {
     const auto first = static_cast<std::size_t>(std::ranges::find_if(notes, std::identity()) - notes.begin());
     outcome.arrived = first < kCassettes ? reply.moved(first).totalOfLists() : 0;
     outcome.rejected = std::max(reply.pickedFromEscrow() - outcome.arrived, 0);
-    TraceAlways(kTag, "#SeperateCount=TE[%d] CSM[%d]", reply.pickedFromEscrow(), reply.pickedFromSlot());
+    TraceAlways(tag, "#SeperateCount=TE[%d] CSM[%d]", reply.pickedFromEscrow(), reply.pickedFromSlot());
   } else {
     outcome.arrived = reply.moved(7).totalOfLists();
     outcome.rejected = reply.rejectStatistics()[0];
   }
-  TraceAlways(kTag,
+  TraceAlways(tag,
               order.stores ? "# Success to Store:   [Req=%d] TE -> RC[%d], CSM[%d] (Reject[%d])"
                            : "# Success to Dispense:[Req=%d] RC -> TE[%d], CSM[%d] (Reject[%d])",
               wanted, outcome.arrived, outcome.inSlot, outcome.rejected);

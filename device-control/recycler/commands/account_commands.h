@@ -25,6 +25,9 @@ class AccountCommands {
   AccountOutcome account(const AccountOrder& order);
 
  private:
+  bool hasLongLists() const { return device_.form().codes == 128; }  // its trace lines have names of their own
+
+  const DeviceFacts& device_;
   CommandRunner& runner_;
   DispenseCommands& dispense_;
   RetractCommands& retract_;

@@ -111,6 +111,7 @@ int ControlCommands::setInitialInfo(const InitialInfo& info) {
   }
   const auto& options = host_.options;
   const auto device = device_.get();
+  const bool longLists = device.form.codes == 128;
   info_ = info;
   info_.tail.time = timeText();
   if (device_.isAtLeast("011014") &&
@@ -119,8 +120,9 @@ int ControlCommands::setInitialInfo(const InitialInfo& info) {
     info_.head.checksFoldedNotes = 1;
   }
   info_.head.billCheckerType = device.billCheckerType;
-  if (device.form.codes == 128) info_.tail.checksDispenseRejects = static_cast<Byte>(options.GetCheckDispReject());
-  TraceInitialInfo(kTag, "#INITIALINFO:", info_);
+  if (longLists) info_.tail.checksDispenseRejects = static_cast<Byte>(options.GetCheckDispReject());
+  TraceInitialInfo(kTag, longLists ? "#INITIALINFOEX:" : "#INITIALINFO:", info_);
+  TraceAlways(kTag, longLists ? "## Device Type Multi %X" : "## Device Type %X", units_.record().access()->deviceType);
 
   const auto answer = sendInfo(info_);
   infoTaken_ = answer.code == 0;
@@ -129,7 +131,7 @@ int ControlCommands::setInitialInfo(const InitialInfo& info) {
   const auto held = InitialInfo::decode(answer.from(12), answer.form.codes);
   if (!info_.sameAs(held, answer.form.codes)) {
     TraceWarning(kTag, "Retrieved data(Initial information) mismatch with setting data");
-    TraceInitialInfo(kTag, "#INITIALINFO of res:", held);
+    TraceInitialInfo(kTag, longLists ? "#INITIALINFOEX of res:" : "#INITIALINFO of res:", held);
   }
   host_.options.SetInitialInfoRequired(false);
   return 0;

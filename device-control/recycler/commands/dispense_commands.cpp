@@ -10,6 +10,8 @@ namespace {
 
 constexpr std::string_view kTag = "CMarsk::_Dispense";
 
+std::string_view tagOf(const DispenseOrder& order) { return order.toEscrow ? "CMarsk::_TestCash" : kTag; }
+
 // Several currencies are three blanks.
 void addCurrency(Currency& currency, const LCUINFO& unit) {
   const auto other = unit.szCurrencyID.view().substr(0, 3);
@@ -70,14 +72,14 @@ int DispenseCommands::present(Byte option) {
 }
 
 DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
-  TraceULongArray(kTag, "--> ReqCount:", order.notes);
+  TraceULongArray(tagOf(order), "--> ReqCount:", order.notes);
   DispenseOutcome outcome;
   // A later bundle that couldn't be written down would be missing in the present status after a new start.
   if (!(order.continuation ? units_.record().access().commitBeforeMoving() : beginPresenting())) {
     outcome.code = xfs::kInternalError;
     return outcome;
   }
-  if (!isSendable(order.notes, kTag)) {
+  if (!isSendable(order.notes, tagOf(order))) {
     outcome.code = xfs::kSoftwareError;
     return outcome;
   }
@@ -90,7 +92,7 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
   const auto words = runner_.lastWords();
   outcome.fromCassettes = deliveredBy(order, answer);
   book(reply, answer.code != 0, order.continuation, outcome);
-  const auto pass = readNotes(reply, kTag);
+  const auto pass = readNotes(reply, tagOf(order));
   files_.addRejects(pass.seen(), reply.rejectStatistics());
   report(order, reply, outcome.fromCassettes);
   const int judged = answer.code == 0 && order.checksAmount ? judgeAmount(order, outcome.fromCassettes) : 0;
@@ -135,10 +137,12 @@ DispenseBody DispenseCommands::bodyOf(const DispenseOrder& order) const {
 
 Answer DispenseCommands::send(const DispenseOrder& order) {
   if (!order.toEscrow) return runner_.run(commands::kDispense, bodyOf(order));
-  auto answer = runner_.run(commands::kTestCash, {.motion = runner_.motion(),
-                                                  .requested = RequestedNotes::of(order.notes),
-                                                  .option = AccountBody::kTest,
-                                                  .secondOption = AccountBody::kTest});
+  auto row = commands::kTestCash;
+  row.wording = {row.name, "Dispense", "Dispense"};
+  auto answer = runner_.run(row, {.motion = runner_.motion(),
+                                  .requested = RequestedNotes::of(order.notes),
+                                  .option = AccountBody::kTest,
+                                  .secondOption = AccountBody::kTest});
   if (!answer.arrived) runner_.assumeNotesInEscrow();  // it may have run
   return answer;
 }
@@ -223,10 +227,10 @@ void DispenseCommands::report(const DispenseOrder& order, const OperationReply& 
   }
   values.emplace_back("LastDispNotes", last);
   Qel_SetRegStringValues(keys::kVorn, values);
-  tracePicked(reply, kTag);
+  tracePicked(reply, tagOf(order));
   const auto block = order.toEscrow ? reply.moved(7) : reply.delivered();
   for (std::size_t list = 0; list <= kRejectUnit; ++list)
-    TraceUShortArray(kTag, formatted("%d: #UserCount:", list + 1), block.row(list));
+    TraceUShortArray(tagOf(order), formatted("%d: #UserCount:", list + 1), block.row(list));
   files_.addPicked(units_.table(), picked);
 }
 

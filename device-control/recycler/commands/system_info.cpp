@@ -18,6 +18,8 @@ std::string bcConfigText(std::string_view name) {
   return text;
 }
 
+bool readsRealNotes(const CQelVornProperty& options) { return options.GetBCConfigValue("BCMode", 1) != 2; }
+
 void storeVersion(std::string_view name, std::string_view text) { Qel_SetRegStringValue(kVersions, name, text); }
 
 NOTETYPEINFO typeOf(const DeviceNote& note, std::size_t id) {
@@ -182,10 +184,13 @@ bool SystemInfo::learn(const SystemReply& system, bool signedCounts, bool isRefu
   TraceAlways(kTag, "#Need Initialize:%d ##Support 128 currency:%s", system.needsInitialise,
               system.codes == 128 ? "YES" : "NO");
   if (system.newMainCpu || system.newRecyclingCpu)
-    TraceAlways(kTag, "#New CPU Vorn[%d] BRU[%d] - PositiveReply", system.newMainCpu, system.newRecyclingCpu);
+    TraceAlways(kTag, "#New CPU Vorn[%d] BRU[%d] - %sReply", system.newMainCpu, system.newRecyclingCpu,
+                isRefusal ? "Negative" : "Positive");
   TraceAlways(kTag, "#Support SetCstByNoteId:%d ", system.setsCountsByNoteId);
   TraceAlways(kTag, "#Support TestCashToTe : %d ", system.testsToTransport);
   TraceAlways(kTag, "#Support CheckShutter4Count : %d ", system.checksShutterForCount);
+  TraceDump(kTag, "##bBCBootVer1:", system.checkerBoot);
+  TraceDump(kTag, "##bBcAlgoVer1:", system.checkerAlgorithm);
   TraceAlways(kTag, "##bSupportSerialNumber:%d", system.readsSerialNumbers);
   TraceAlways(kTag, "##bRegSerialNumber:%d", system.checksRegister);
   TraceAlways(kTag, "##wTotalRegNoteNumber:%d", system.registeredSerials);
@@ -240,10 +245,14 @@ void SystemInfo::storeDatabases(const SystemReply& system) const {
   constexpr int kPlaces = 10;
   TraceAlways(kTag, "#BCDBCount:%d", system.databases.size());
   std::array<std::string, kPlaces> versions;
-  for (const auto& database : system.databases) {
+  for (int count = 1; const auto& database : system.databases) {
     TraceNormal(kTag, "DB id: %04X", database.id);
+    TraceNormal(kTag, "DB Length: %d", database.length);
     TraceNormal(kTag, "DB index: %d", database.number);
     TraceAlways(kTag, "DBKind of %d=%s", database.number, database.real ? "REAL" : "TEST");
+    for (int i = 0; const auto& note : database.notes)
+      TraceNormal(kTag, "%d[%3d]: %d/%d/%d/%d", count, i++, note.code[0], note.code[1], note.code[2], note.value);
+    ++count;
     if (database.number < kPlaces)
       versions[database.number] = spacedVersion((database.real ? "V" : "T") + database.version);
     else
@@ -271,7 +280,7 @@ void SystemInfo::adjustMapping(const SystemReply& system) const {
 }
 
 NoteTypes SystemInfo::noteTypesOf(const SystemReply& system) const {
-  const bool realNotes = host_.options.GetBCConfigValue("BCMode", 1) != 2;
+  const bool realNotes = readsRealNotes(host_.options);
   NoteTypes types;
   for (const auto& database : system.databases) {
     if (database.real != realNotes) continue;
@@ -286,6 +295,9 @@ NoteTypes SystemInfo::noteTypesOf(const SystemReply& system) const {
       types.append(typeOf(note, types.size() + 1));
     }
   }
+  for (int i = 0; const auto& currency : currencies_)
+    TraceNormal(kTag, "%d: configured: %d", i++,
+                std::ranges::any_of(types, [&](const NOTETYPEINFO& type) { return type.currency == currency; }));
   return types;
 }
 
@@ -306,7 +318,7 @@ void SystemInfo::followUnits(const SystemReply& system, Occasion occasion) {
     otherNoteTypes_ = typesBefore == 0 || !sameNotes(record->noteTypes, types);
     record->noteTypes = types;
   }
-  TraceNoteTypeList(kTag, "#RealNotes:", record->noteTypes);
+  TraceNoteTypeList(kTag, readsRealNotes(host_.options) ? "#RealNotes:" : "#TestNotes:", record->noteTypes);
   TraceAlways(kTag, "NumOfNoteTypes: %d", record->noteTypes.size());
 
   const auto typeBefore = static_cast<std::uint32_t>(record->deviceType);

@@ -39,12 +39,11 @@ CassetteBlock cassetteFrom(Reader reader, int codes) {
   cassette.dip = reader.byte();
   cassette.serialNumber = reader.text(10);
   cassette.idLetter = static_cast<char>(reader.byte());
-  for (int i = 0; i < codes; ++i) {
-    NoteCode code;
-    reader.read(code);
-    if (code == NoteCode()) break;
-    cassette.codes.push_back(code);
-  }
+  cassette.codes.resize(codes);
+  for (auto& code : cassette.codes) reader.read(code);
+  cassette.codes.erase(std::ranges::find(cassette.codes, NoteCode()), cassette.codes.end());
+  for (int i = 0; i < 6 * codes; ++i)
+    cassette.counts.push_back(static_cast<std::uint16_t>(numberAt(reader.take(2), 0, 2)));
   return cassette;
 }
 
@@ -56,6 +55,7 @@ NoteDatabase databaseFrom(Reader& reader) {
   Reader record(reader.take(head.length), 0);
   NoteDatabase database;
   database.id = head.id;
+  database.length = head.length;
   database.number = std::max(head.id / 256 - 1, 0);
   database.version = record.text(6);
   database.real = record.byte() != 0;
@@ -114,7 +114,8 @@ SystemReply::SystemReply(std::span<const Byte> answer) {
   tail.read(sensors);
   for (int count = tail.byte(); count > 0 && !tail.atEnd(); --count) databases.push_back(databaseFrom(tail));
   if (!isVersionAtLeast(mainVersion, "010301")) return;
-  tail.take(14);  // the bill checker's boot and algorithm version
+  tail.read(checkerBoot);
+  tail.read(checkerAlgorithm);
   readsSerialNumbers = tail.byte() != 0;
   checksRegister = tail.byte();
   tail.read(registeredSerials);

@@ -14,7 +14,8 @@ struct CassetteBlock {
   Byte dip = 0;    // 0x10 recycling, 0x0F note set
   Text<10> serialNumber;
   char idLetter = 0;
-  std::vector<NoteCode> codes;  // up to the first empty one
+  std::vector<NoteCode> codes;        // up to the first empty one
+  std::vector<std::uint16_t> counts;  // six rows; they only go into the trace
 
   bool hasLetter() const { return idLetter >= 'A' && idLetter <= 'Z'; }
   Text<6> type() const;  // CstType: the five switches as digits, recycling first
@@ -22,6 +23,7 @@ struct CassetteBlock {
 
 struct NoteDatabase {
   int id = 0;
+  int length = 0;  // of its record, without the head
   int number = 0;  // from 0
   std::string version;
   bool real = false;  // else for test notes
@@ -47,6 +49,7 @@ struct SystemReply {
   Bytes<4> resetInformation;
   SensorRecord sensors;
   std::vector<NoteDatabase> databases;
+  Bytes<7> checkerBoot, checkerAlgorithm;  // versions
   bool readsSerialNumbers = false;
   Byte checksRegister = 0;
   U16 registeredSerials, registerChecksum;

@@ -83,20 +83,21 @@ void CommandRunner::follow(LogicalUtc::Verdict verdict) {
 
 int CommandRunner::fail(const CommandRow& row, const Answer& answer, int returned) {
   const auto result = answer.response.result;
-  const auto tag = std::string("CMarsk::").append(row.name);
+  const auto wording = row.wording.value_or(CommandRow::Wording{row.name, row.name, row.name});
+  const auto tag = std::string("CMarsk::").append(wording.tag);
   if (result == kResultDeviceError) {
-    TraceError(tag, "Failed to %s with error=[%s]", row.name, printable(answer.response.errorCode));
+    TraceError(tag, "Failed to %s with error=[%s]", wording.failure, printable(answer.response.errorCode));
     if (row.marks & kErrorMarks) addStatusFlags(kCommandFailed);
     return xfs::kHardwareError;
   }
   const bool authentication =
       row.marks & kAuthentication && (result == kResultAuthentication || result == kResultSecureRenewed);
   if (authentication)
-    TraceError(tag, "AuthFailure %s with return=[%d]", row.name, returned);
+    TraceError(tag, "AuthFailure %s with return=[%d]", wording.authentication, returned);
   else if (row.marks & kQuietLink)
-    TraceInformation(tag, "Failed to %s with return=[%d]", row.name, returned);
+    TraceInformation(tag, "Failed to %s with return=[%d]", wording.failure, returned);
   else
-    TraceError(tag, "Failed to %s with return=[%d]", row.name, returned);
+    TraceError(tag, "Failed to %s with return=[%d]", wording.failure, returned);
   const bool broken = returned == kDevAnswerLost || returned == kDevNotAuthenticated || returned == kDevNotDecrypted;
   if (row.marks & kLinkMarks && (authentication || broken)) addStatusFlags(kCommandFailed);
   if (row.marks & kLinkLost && result != kResultAuthentication) linkLost_ = true;

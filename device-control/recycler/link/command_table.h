@@ -1,6 +1,7 @@
 // The commands of the main unit, one row each. What a row says the runner does, the same way for all.
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -32,7 +33,12 @@ struct CommandRow {
   CountKind kind = CountKind::None;
   Booking booking = Booking::Never;
   bool movesNotes = false;  // so the device forgets the notes of the command before
-  Movement movement{};      // set by the sender, in its copy of the row
+  // Set by the sender, in its copy of the row.
+  Movement movement{};
+  struct Wording {  // in place of `name`: for the tag, in "Failed to ..." and in "AuthFailure ..."
+    std::string_view tag, failure, authentication;
+  };
+  std::optional<Wording> wording{};
 };
 
 // A row with the record that is its body. One whose size isn't the record's doesn't compile.
