@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "device-control/recycler/data/record_trace.h"
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/support/vorn_trace.h"
 
@@ -55,6 +56,7 @@ class Booking {
     if (auto* unknown = unit.noteNumbers.find(0)) unknown->ulCount = content.unknown();
 
     const auto counters = reply_.counters(place);
+    TraceUShortArray(kTag, unit.szPositionName, content.row(place));
     TraceNormal(kTag, "%s: L3[%d] L2[%d] In[%d] Rj[%d] Rt[%d] Ci[%d] Di[%d] Pr[%d]", unit.szPositionName.view(),
                 content.level3(), content.level2(), content.unknown(), counters.rejected, counters.retracted,
                 counters.cashIn, counters.dispensed, counters.presented);
@@ -91,6 +93,7 @@ class Booking {
         .before = {unit.noteNumbers, sharer ? units_[*sharer].noteNumbers : NOTENUMBERLIST()},
         .byRetract = !state_.lastWasReject,
         .byDeposit = movement_.purpose == Movement::Purpose::Deposit || movement_.area == kAreaCassettes};
+    if (sharer) traceSharedLists(*sharer);
     unit.noteNumbers.clearCounts();
     booking.now = countNotes(kRejectUnit);
     if (booking.growth() > 0) {
@@ -98,7 +101,17 @@ class Booking {
       unit.ulInterCashInCount += booking.growth();
     }
     countRejectUnit(record_, roles_, booking, options_);
+    if (!roles_.isCounted(kForgeryUnit))
+      if (auto* unknown = units_[kForgeryUnit].noteNumbers.find(0)) unknown->ulCount = 0;
     trace(kRejectUnit, booking.now, booking.before.total());
+  }
+
+  void traceSharedLists(std::size_t sharer) const {
+    const bool retract = sharer == kRetractUnit;
+    TraceNoteNumberList(kTag, "##### NoteNumberList", units_[kRejectUnit].noteNumbers);
+    TraceNoteNumberList(kTag, retract ? "#####(Retract) NoteNumberList" : "#####(DPC) NoteNumberList",
+                        units_[sharer].noteNumbers);
+    if (retract) TraceCdmCashUnitInfo(kTag, "<< backup PCUInfo >>", units_);
   }
 
   // The retract or the forgery unit.

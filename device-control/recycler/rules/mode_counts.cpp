@@ -100,24 +100,8 @@ void pour(const NOTENUMBERLIST& from, NOTENUMBERLIST& to) {
     if (note.ulCount != 0) to.add(to.find(note.usNoteID) ? static_cast<int>(note.usNoteID) : 0, counted(note.ulCount));
 }
 
-// What lay in one unit of the device.
-NOTENUMBERLIST contentsOf(std::size_t unit, const PhysicalUnits& units, const UnitRoles& roles,
-                          std::int64_t lastKnown) {
-  NOTENUMBERLIST notes;
-  if (!knowsContents(roles, unit)) {
-    notes.add(0, lastKnown);
-    return notes;
-  }
-  notes = units[unit].noteNumbers;
-  if (const auto sharer = sharerOfRejectUnit(roles); sharer && unit == kRejectUnit)
-    notes.merge(units[*sharer].noteNumbers);
-  if (unit == kRetractUnit && !roles.p6())
-    for (auto& note : notes)
-      note.ulCount -= std::min<std::int64_t>(note.ulCount, units[kForgeryUnit].noteNumbers.countOf(note.usNoteID));
-  return notes;
-}
-
-void carryOverCashIn(PhysicalUnits& units, const PhysicalUnits& before, UnitMode from, UnitMode to) {
+void carryOverCashIn(PhysicalUnits& units, const PhysicalUnits& before, UnitMode from, UnitMode to,
+                     const UnitNotes& lastKnown) {
   auto &reject = units[kRejectUnit], &retract = units[kRetractUnit];
   const auto &rejectBefore = before[kRejectUnit], &retractBefore = before[kRetractUnit];
   const auto rejects = rejectsOfDispensingUnits(before);
@@ -135,7 +119,7 @@ void carryOverCashIn(PhysicalUnits& units, const PhysicalUnits& before, UnitMode
     retract.ulCashInCount = 0;
   } else if (wasRetract || wasShared) {
     if (wasShared) reject.ulCashInCount = rejectBefore.ulCount + retractBefore.ulCount;
-    retract.ulCashInCount = retract.ulInterCashInCount + units[kForgeryUnit].ulInterCashInCount;
+    retract.ulCashInCount = lastKnown[kRetractUnit] + lastKnown[kForgeryUnit];
     reject.ulRejectCount = rejects;
   }
 }
@@ -151,6 +135,8 @@ UnitRoles::Place sharerOfRejectUnit(const UnitRoles& roles) {
 void countRejectUnit(OPERATIONINFO& record, const UnitRoles& roles, const RejectUnitBooking& booking,
                      const CountOptions& options) {
   RejectUnit unit(record, booking, options);
+  if (mergesRetracts(roles.mode()) && !options.countsOperations)
+    TraceNormal("CMarsk::UpdateCashUnitCount", "## ulRejectCount(%d)", rejectsOfDispensingUnits(record.physicalUnits));
   switch (roles.mode()) {
     case UnitMode::CassetteEForRejects: return unit.sharedWithCassetteE();
     case UnitMode::RejectAsRetract: return unit.asRetractUnit(roles.rejectsToCashIn() != RejectsToCashIn::Never);
@@ -180,12 +166,29 @@ bool knowsContents(const UnitRoles& roles, std::size_t unit) {
   return !roles.isStoodInFor(unit) && roles.holderOf(unit) == unit;
 }
 
+NOTENUMBERLIST contentsOf(std::size_t unit, const PhysicalUnits& units, const UnitRoles& roles,
+                          const UnitNotes& lastKnown) {
+  NOTENUMBERLIST notes;
+  if (knowsContents(roles, unit)) {
+    notes = units[unit].noteNumbers;
+    if (const auto sharer = sharerOfRejectUnit(roles); sharer && unit == kRejectUnit)
+      notes.merge(units[*sharer].noteNumbers);
+    if (unit == kRetractUnit && !roles.p6()) {
+      const auto forgeries = contentsOf(kForgeryUnit, units, roles, lastKnown);
+      for (auto& note : notes) note.ulCount -= std::min<std::int64_t>(note.ulCount, forgeries.countOf(note.usNoteID));
+    }
+  }
+  if (!roles.isCounted(unit)) notes.add(0, std::max<std::int64_t>(lastKnown[unit] - notes.total(), 0));
+  return notes;
+}
+
 void carryOverCounts(OPERATIONINFO& record, const PhysicalUnits& before, const UnitRoles& rolesBefore,
-                     const std::array<std::int64_t, kUnits>& lastKnown) {
+                     const UnitNotes& lastKnown) {
   constexpr std::string_view kTag = "CMarsk::_GetSysInfo";
   const UnitRoles roles(record);
+  const bool otherP6 = roles.p6() != rolesBefore.p6();
   auto& units = record.physicalUnits;
-  const auto contents = [&](std::size_t unit) { return contentsOf(unit, before, rolesBefore, lastKnown[unit]); };
+  const auto contents = [&](std::size_t unit) { return contentsOf(unit, before, rolesBefore, lastKnown); };
   if (knowsContents(rolesBefore, kRetractUnit)) record.retractOperations = before[kRetractUnit].ulCount;
 
   for (auto place = kRejectUnit; place < kUnits; ++place) {
@@ -195,7 +198,8 @@ void carryOverCounts(OPERATIONINFO& record, const PhysicalUnits& before, const U
     unit.ulCashInCount = before[place].ulCashInCount;
     TraceAlways(kTag, "--->index(%d) ulCashInCount=[%d]", place, unit.ulCashInCount);
     if (!knowsContents(roles, place)) continue;
-    unit.ulInterCashInCount = wasKnown ? before[place].ulInterCashInCount : U32(lastKnown[place]);
+    unit.ulInterCashInCount = rolesBefore.isCounted(place) ? before[place].ulInterCashInCount : U32(lastKnown[place]);
+    if (otherP6) unit.ulInterCashInCount = 0;
     pour(contents(place), unit.noteNumbers);
     if (place == kRetractUnit && !roles.p6()) pour(contents(kForgeryUnit), unit.noteNumbers);
     // A count of notes comes with the next booking; one of operations can't.
@@ -216,7 +220,7 @@ void carryOverCounts(OPERATIONINFO& record, const PhysicalUnits& before, const U
     }
   }
   if (roles.isStoodInFor(kRejectUnit)) return;
-  carryOverCashIn(units, before, rolesBefore.mode(), roles.mode());
+  carryOverCashIn(units, before, rolesBefore.mode(), roles.mode(), lastKnown);
   if (roles.isStoodInFor(kRetractUnit)) units[kRetractUnit].ulCashInCount = 0;
   TraceAlways(kTag, "### index(%d) Update ulCashInCount=[%d]", kRejectUnit, units[kRejectUnit].ulCashInCount);
 }

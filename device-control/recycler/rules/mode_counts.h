@@ -31,8 +31,12 @@ void followRejectCassette(PhysicalUnits& units, const UnitRoles& roles, const Co
 
 // Whether the table knows the notes in this unit of the device, 5 to 7. If not, it may show those of a cassette.
 bool knowsContents(const UnitRoles& roles, std::size_t unit);
+using UnitNotes = std::array<std::int64_t, kUnits>;
+// What lies in such a unit. `lastKnown`: the notes in each unit when it was last counted; those that the list of a unit
+// which isn't counted doesn't name are unknown ones.
+NOTENUMBERLIST contentsOf(std::size_t unit, const PhysicalUnits& units, const UnitRoles& roles,
+                          const UnitNotes& lastKnown);
 // `record` has new tables, built for other options. The device tells the contents again; what it doesn't keep moves
-// over from `before`, and so do the note lists, so that the next booking finds no notes that have come. `lastKnown`:
-// notes in each unit when a table last knew them.
+// over from `before`, and so do the note lists, so that the next booking finds no notes that have come.
 void carryOverCounts(OPERATIONINFO& record, const PhysicalUnits& before, const UnitRoles& rolesBefore,
-                     const std::array<std::int64_t, kUnits>& lastKnown);
+                     const UnitNotes& lastKnown);

@@ -118,6 +118,9 @@ bool StandInCassette::book(OPERATIONINFO& record, const UnitRoles& roles, const 
   const bool emptied = (real == 0 && !inoperative) || clearRequested;
   const bool noCashIn = (report.counters.cashIn == 0 && !inoperative) || clearRequested;
   if (emptied) TraceNormal(kTotalTag, "index[%d] Real Count [%d] ", place, real);
+  if (noCashIn)
+    TraceNormal(kTotalTag, "index[%d] Logical CashinCount [%d] Real CashinCount [%d] ", place, cassette.ulCashInCount,
+                report.counters.cashIn);
   for (auto* unit : sharersOf(units, roles)) {
     if (noCashIn) unit->ulCashInCount = 0;
     if (!emptied) continue;

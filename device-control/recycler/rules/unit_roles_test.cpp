@@ -94,4 +94,20 @@ TEST(NoteLists, RejectsAreTakenToBeOfTheKindsOfTheirCassette) {
   EXPECT_EQ(counts(units[kRetractUnit].noteNumbers), "2 3 3");
 }
 
+// Cassette E is listed with one known and three unknown notes, and two more known ones were rejected.
+TEST(NoteLists, ASharedCassetteThatCountsFewerLosesUnknownNotes) {
+  for (const int count : {3, 2, 5}) {
+    Record record;
+    auto &reject = record.physicalUnits[kRejectUnit], &cassette = record.physicalUnits[kCassetteE];
+    SharedLists before{reject.noteNumbers, cassette.noteNumbers};
+    before.reject.add(1, 2), before.other.add(1, 1), before.other.add(0, 3);
+    reject.noteNumbers.add(1, 3), reject.noteNumbers.add(0, 3);
+    cassette.ulCount = count;
+    reject.ulCount = 6 - count;
+    EXPECT_EQ(AdjustDPCNoteNumberListCount(record.physicalUnits, before, false), count == 3) << count;
+    EXPECT_EQ(cassette.noteNumbers.countOf(0), count == 3 ? 2 : 0) << count;
+    EXPECT_EQ(reject.noteNumbers.countOf(0), count == 3 ? 1 : 3) << count;
+  }
+}
+
 }  // namespace

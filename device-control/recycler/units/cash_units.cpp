@@ -22,15 +22,17 @@ bool CheckLcuTableIntegrity(const OPERATIONINFO& record) {
   return false;
 }
 
-// In some modes the table doesn't know what lies in a unit of the device; the settings keep it meanwhile.
-std::array<std::int64_t, kUnits> lastKnownNotes(const PhysicalUnits& units, const UnitRoles& roles) {
-  std::array<std::int64_t, kUnits> notes{};
+// Some modes don't count a unit of the device; the settings keep what lies there meanwhile.
+UnitNotes lastKnownNotes(const PhysicalUnits& units, const UnitRoles& roles) {
+  UnitNotes notes{};
   for (auto place = kRejectUnit; place < kUnits; ++place) {
     const auto name = formatted("Cassette%d", place);
-    if (knowsContents(roles, place))
-      Qel_SetRegIntValue(keys::kSysConfig, name, counted(units[place].ulInterCashInCount));
-    else
+    if (roles.isCounted(place)) {
+      notes[place] = contentsOf(place, units, roles, {}).total();
+      Qel_SetRegIntValue(keys::kSysConfig, name, static_cast<int>(notes[place]));
+    } else {
       notes[place] = Qel_GetRegIntValue(keys::kSysConfig, name, 0, false);
+    }
   }
   return notes;
 }

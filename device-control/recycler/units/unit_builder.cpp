@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr std::string_view kTag = "CMarsk::CreateCashUnitInfo";
+constexpr std::string_view kTag = "CMarsk::CreateCashUnitInfo", kUpdateTag = "CMarsk::UpdateCashUnitInfo";
 constexpr int kAllNations = 251;
 
 struct OtherUnit {
@@ -29,6 +29,29 @@ OtherUnit otherUnitAt(std::size_t place, UnitMode mode) {
 
 UnitMode modeOf(const CQelVornProperty& options) { return UnitMapping(options.GetConvPCU2LCU()).mode; }
 std::string positionOf(std::size_t cassette) { return formatted("Cassette%c", static_cast<char>('A' + cassette)); }
+
+// The retract unit's limit covers the forgery unit, too, unless forgeries have a unit of their own. One that takes no
+// notes has none.
+UnitMaxima limitsOf(const CQelVornProperty& options, std::uint32_t (CQelVornProperty::*limit)(std::string_view) const) {
+  const auto mode = modeOf(options);
+  UnitMaxima limits;
+  for (std::size_t i = 0; i < kUnits; ++i)
+    limits[i] = i < kCassettes ? (options.*limit)(positionOf(i)) : (options.*limit)(otherUnitAt(i, mode).position);
+  if (options.GetP6Control() == 0) limits[kRetractUnit] += limits[kForgeryUnit];
+  if (mergesRetracts(mode) || mode == UnitMode::StandInRetract || mode == UnitMode::StandInBoth)
+    limits[kRetractUnit] = 0;
+  return limits;
+}
+
+void traceBlock(std::string_view tag, std::size_t place, const CassetteBlock& block) {
+  TraceAlways(tag, "## NationCode:%d", block.nation);
+  TraceAlways(tag, "## RC%d: DipSwInfo[0x%02X]", place + 1, block.dip);
+  TraceAlways(tag, "## SerialNum:%s", printable(block.serialNumber));
+  std::vector<Byte> codes;
+  for (const auto& code : block.codes) codes.insert(codes.end(), code.begin(), code.end());
+  TraceByteTriples(tag, "## NoteIDBySP:", codes);
+  TraceUShortArray(tag, positionOf(place), block.counts);
+}
 
 void appendUnknownNotes(PCUINFO& unit) {
   if (unit.fwItemType & kAllNotes && !unit.noteNumbers.find(0)) unit.noteNumbers.append({});
@@ -58,18 +81,8 @@ bool UnitBuilder::sharesCassetteE(const CQelVornProperty& options, const SystemR
   return modeOf(options) == UnitMode::CassetteEForRejects && system.cassettesFitted() == kCassetteE;
 }
 
-// The retract unit's limit covers the forgery unit, too, unless forgeries have a unit of their own. One that takes no
-// notes has none.
 UnitMaxima UnitBuilder::maxima(const CQelVornProperty& options) {
-  const auto mode = modeOf(options);
-  UnitMaxima maxima;
-  for (std::size_t i = 0; i < kUnits; ++i)
-    maxima[i] =
-        i < kCassettes ? options.GetMaxValue(positionOf(i)) : options.GetMaxValue(otherUnitAt(i, mode).position);
-  if (options.GetP6Control() == 0) maxima[kRetractUnit] += maxima[kForgeryUnit];
-  if (mergesRetracts(mode) || mode == UnitMode::StandInRetract || mode == UnitMode::StandInBoth)
-    maxima[kRetractUnit] = 0;
-  return maxima;
+  return limitsOf(options, &CQelVornProperty::GetMaxValue);
 }
 
 void UnitBuilder::build(PhysicalUnits& units, const SystemReply& system) const {
@@ -77,7 +90,7 @@ void UnitBuilder::build(PhysicalUnits& units, const SystemReply& system) const {
   TraceDump(kTag, "## DipSwitch:", system.dipSwitches);
   TraceDump(kTag, "## SystemResetInfo:", system.resetInformation);
   units.count = kUnits;
-  const auto limits = maxima(options_);
+  const auto most = maxima(options_), least = limitsOf(options_, &CQelVornProperty::GetMinValue);
   for (std::size_t i = 0; i < kUnits; ++i) {
     auto& unit = units[i];
     unit.bNotConfiged = 0;
@@ -85,8 +98,8 @@ void UnitBuilder::build(PhysicalUnits& units, const SystemReply& system) const {
       buildCassette(unit, i, system);
     else
       buildOtherUnit(unit, i);
-    if (unit.ulMaximum == 0) unit.ulMaximum = limits[i];
-    if (unit.ulMinimum == 0) unit.ulMinimum = options_.GetMinValue(unit.szPositionName);
+    if (unit.ulMaximum == 0) unit.ulMaximum = most[i];
+    if (unit.ulMinimum == 0) unit.ulMinimum = least[i];
     unit.bHardwareSensors = 1;
     markLevel2Position(unit, i);
     TraceAlways(kTag, "szPhysicalPositionName: %s CstType:%s szUnitID: %s", unit.szPositionName.view(),
@@ -129,9 +142,7 @@ void UnitBuilder::takeAllTypes(PCUINFO& unit) const {
 void UnitBuilder::buildCassette(PCUINFO& unit, std::size_t place, const SystemReply& system) const {
   const auto& block = system.cassettes[place];
   unit.szPositionName = positionOf(place);
-  TraceAlways(kTag, "## NationCode:%d", block.nation);
-  TraceAlways(kTag, "## RC%d: DipSwInfo[0x%02X]", place + 1, block.dip);
-  TraceAlways(kTag, "## SerialNum:%s", printable(block.serialNumber));
+  traceBlock(kTag, place, block);
   if (place == kCassetteE && sharesCassetteE(options_, system)) return buildSharedCassette(unit);
   if (place >= system.cassettesFitted()) {
     unit.fwType = kNotFitted;
@@ -143,7 +154,7 @@ void UnitBuilder::buildCassette(PCUINFO& unit, std::size_t place, const SystemRe
   } else {
     identify(unit, place, block);
     if (extended_) {
-      takeDefaults(unit);
+      takeDefaults(unit, place);
       notes.ids = noteIdsOf(types_, unit.ulValues, notes.currency);
     } else {
       notes.ids = notesBySwitches(types_, unit.CstType, notes.currency);
@@ -161,12 +172,12 @@ void UnitBuilder::identify(PCUINFO& unit, std::size_t place, const CassetteBlock
   unit.CstType = block.type();
 }
 
-void UnitBuilder::takeDefaults(PCUINFO& unit) const {
+void UnitBuilder::takeDefaults(PCUINFO& unit, std::size_t place) const {
   unit.ulValues = options_.GetCassetteValue(unit.szPositionName, "ulValues", 0);
   unit.fwType = options_.GetCassetteValue(unit.szPositionName, "fwType", kTakesCashIn);
   unit.fwItemType = options_.GetCassetteValue(unit.szPositionName, "fwItemType", kAllNotes);
-  TraceAlways("CMarsk::GetDefaultCSTInfo", "[%s] values %d fwtype %d fwitemtype %d", unit.szPositionName.view(),
-              unit.ulValues, unit.fwType, unit.fwItemType);
+  TraceAlways("CMarsk::GetDefaultCSTInfo", "[%d] values %d fwtype %d fwitemtype %d", place, unit.ulValues, unit.fwType,
+              unit.fwItemType);
 }
 
 void UnitBuilder::setUpMissing(PCUINFO& unit, std::size_t place, NoteSet& notes) const {
@@ -184,7 +195,7 @@ void UnitBuilder::setUpMissing(PCUINFO& unit, std::size_t place, NoteSet& notes)
     notes.ids = notesBySwitches(types_, unit.CstType, notes.currency);
     unit.fwType = typeBySwitch(type.starts_with('1'), commonValue(types_, notes.ids), notes.currency);
   } else {
-    if (!keepsSetting || unit.fwType == kNotFitted) takeDefaults(unit);
+    if (!keepsSetting || unit.fwType == kNotFitted) takeDefaults(unit, place);
     notes.ids = noteIdsOf(types_, unit.ulValues, notes.currency);
   }
   if (keepsSetting || !extended_) unit.bNotConfiged = 1;
@@ -263,8 +274,8 @@ PhysicalType UnitBuilder::typeBySwitch(bool recycling, std::int64_t value, const
 
 std::vector<std::size_t> UnitBuilder::refresh(PhysicalUnits& units, const SystemReply& system,
                                               bool changedUnits) const {
-  constexpr std::string_view kUpdateTag = "CMarsk::UpdateCashUnitInfo";
   TraceDump(kUpdateTag, "## DipSwitch:", system.dipSwitches);
+  TraceDump(kUpdateTag, "## SystemResetInfo:", system.resetInformation);
   const auto before = units;
   const int mode = static_cast<int>(options_.GetEnableChangeCashUnitInfo());
   const bool staysManipulated = options_.GetCuMANIPIfPCUMiss() != 0;
@@ -290,8 +301,10 @@ std::vector<std::size_t> UnitBuilder::refresh(PhysicalUnits& units, const System
 void UnitBuilder::refreshCassette(PCUINFO& unit, std::size_t place, const CassetteBlock& block,
                                   bool changedUnits) const {
   const auto before = unit;
+  traceBlock(kUpdateTag, place, block);
   identify(unit, place, block);
-  TraceAlways(kTag, "## UntiID:%s SerialNumber:%10.10s", unit.szUnitID.view(), printable(unit.serialNumber));
+  TraceAlways(kUpdateTag, "## CstType:%s", printable(unit.CstType));
+  TraceAlways(kUpdateTag, "## UntiID:%s SerialNumber:%10.10s", unit.szUnitID.view(), printable(unit.serialNumber));
 
   auto notes = nationOf(block, place);
   const bool isSame = unit.CstType == before.CstType && unit.serialNumber == before.serialNumber;
@@ -317,7 +330,7 @@ void UnitBuilder::refreshCassette(PCUINFO& unit, std::size_t place, const Casset
   if (notes.nation == kAllNations) unit.fwType = kTakesCashIn;
 
   const bool anotherTry = changedUnits && unit.bNotConfiged;
-  if (anotherTry && extended_ && unit.ulValues == 0) takeDefaults(unit);
+  if (anotherTry && extended_ && unit.ulValues == 0) takeDefaults(unit, place);
   const bool sameSetting = isSame && !notes.ids.empty() && !anotherTry;
   if (sameSetting) {
     if (unit.bNotConfiged) unit.ulValues = 0;
@@ -329,10 +342,12 @@ void UnitBuilder::refreshCassette(PCUINFO& unit, std::size_t place, const Casset
     if (notes.ids.empty() && unit.bNotConfiged && !options_.GetCuMANIPIfPCUMiss()) unit.bINOP = 1;
   }
   if (unit.ulValues == 0 && unit.fwType != kTakesCashIn) unit.bNotConfiged = 1;
-  if (unit.fwType == kTakesCashIn)
+  if (unit.fwType == kTakesCashIn) {
     appendUnknownNotes(unit);
-  else if (options_.IsEnableChangeCashUnitInfo())
+  } else if (options_.IsEnableChangeCashUnitInfo() && unit.fwItemType != kOwnNotes) {
+    TraceAlways(kUpdateTag, "## index[%d]fwType[%X]fwItemType[%X]", place, unit.fwType, unit.fwItemType);
     unit.fwItemType = kOwnNotes;
+  }
   unit.fwItemType = unit.fwItemType & ~kLevel2Notes;
   markLevel2Position(unit, place);
 }

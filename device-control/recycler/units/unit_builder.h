@@ -44,7 +44,7 @@ class UnitBuilder {
   void buildOtherUnit(PCUINFO& unit, std::size_t place) const;
   void identify(PCUINFO& unit, std::size_t place, const CassetteBlock& block) const;
   void setUpMissing(PCUINFO& unit, std::size_t place, NoteSet& notes) const;
-  void takeDefaults(PCUINFO& unit) const;
+  void takeDefaults(PCUINFO& unit, std::size_t place) const;
   void refreshCassette(PCUINFO& unit, std::size_t place, const CassetteBlock& block, bool changedUnits) const;
   void takeNoteSet(PCUINFO& unit, const NoteSet& notes) const;
   void takeAllNotes(PCUINFO& unit, int nation) const;
