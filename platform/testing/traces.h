@@ -13,3 +13,10 @@ inline std::string tracesOf(const TestRoot& root) {
     if (file.is_regular_file()) text += readFile(file.path()).value_or("");
   return text;
 }
+
+inline int timesTraced(const TestRoot& root, std::string_view text) {
+  const auto traces = tracesOf(root);
+  int times = 0;
+  for (auto at = traces.find(text); at != traces.npos; at = traces.find(text, at + text.size())) ++times;
+  return times;
+}
