@@ -54,6 +54,12 @@ class Planner {
     finish();
     if (roles_.isCounted(kRejectUnit) && isThere(kRejectUnit))
       setting_.records[0][kRejectUnit] = {{NoteCode(), sharesOf(kRejectUnit, units_, roles_).countOf(0)}, {}};
+    for (std::size_t place = 0; const auto& box : setting_.records[0]) {
+      const auto position = before_[place++].szPositionName.view();
+      if (!box) continue;
+      const auto& [code, notes] = box->count;
+      TraceAlways(kTag, "-->Move Item count:%s: (%d,%d,%d) count=%d", position, code[0], code[1], code[2], notes);
+    }
     return setting_;
   }
 
@@ -94,7 +100,9 @@ class Planner {
     if (const auto cassette = roles_.mirrored()) passOn(copy, *cassette);
     if (const auto cassette = roles_.overflow()) {
       takeShareOff(before_[*cassette]);
-      if (copy.ulCount == 0 && isThere(*cassette)) passOn(copy, *cassette);
+      if (copy.ulCount != 0 || !isThere(*cassette)) return;
+      passOn(copy, *cassette);
+      if (roles_.rejectsToCashIn() == RejectsToCashIn::WhenFull) units_[*cassette].ulCashInCount -= unit.ulCashInCount;
     }
   }
 
@@ -146,9 +154,15 @@ class Planner {
     if (reapplies_) return all;
     if (holder == roles_.standIn()) return all || (options_.exchange && options_.standInNamed && toldZero[holder]);
     if (holder != kRejectUnit) return all;
-    if (roles_.mode() == UnitMode::SharedRetract)
-      return options_.sharedNeedsBoth ? all && options_.service == Service::Cdm : toldZero.any();
-    return all || toldZero[kRejectUnit];
+    const bool shared = roles_.mode() == UnitMode::SharedRetract;
+    if (shared && options_.sharedNeedsBoth) return all && options_.service == Service::Cdm;
+    const auto speaksForBoth = [&](std::size_t place) { return toldZero[place] && mayBeEmptied(place); };
+    return all || speaksForBoth(kRejectUnit) || (shared && speaksForBoth(kRetractUnit));
+  }
+
+  // A 0 that a unit had anyway is no word of the operator, unless its holder has been out of the device.
+  bool mayBeEmptied(std::size_t place) const {
+    return before_[place].ulCount != 0 || before_[roles_.holderOf(place)].bManipulated;
   }
 
   // Nobody knows whose notes are in a cassette that is out of service, so no count can be told for it but 0. Outside
@@ -277,6 +291,7 @@ class Planner {
     const Field field = place != kRejectUnit && options_.countsOperations ? &PCUINFO::ulCashInCount : &PCUINFO::ulCount;
     auto& unit = units_[place];
     const std::int64_t notes = unit.*field;
+    if (place == kRejectUnit) TraceAlways(kTag, "## SetbyNoteID(%d)", notes);
     if (notes == 0) {
       TraceAlways(kBinTag, "Clear noteID Count [%d], PCU Index : %d", notes, place);
       return forgetNotes(place);

@@ -9,6 +9,19 @@ namespace {
 
 constexpr std::string_view kTag = "CMarsk::Reset";
 
+// False: there is no such cassette, or it had no mark.
+bool unmarkOverflow(OperationRecord& operationRecord) {
+  const auto record = operationRecord.access();
+  const auto place = UnitRoles(*record).overflow();
+  if (!place) return false;
+  auto& cassette = record->physicalUnits[*place];
+  if (!cassette.bManipulated && !cassette.bINOP && !cassette.bNotConfiged && !cassette.usInopMark) return false;
+  clearMarks(cassette);
+  cassette.bNotConfiged = 0;
+  record.commit();
+  return true;
+}
+
 }  // namespace
 
 Resetter::Resetter(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, Initialiser& initialiser,
@@ -122,20 +135,15 @@ void Resetter::releaseBins(std::uint8_t mode) {
   record.commit();
 }
 
-// Nor does the cassette that is shown together with the reject unit. The device may use it again.
+// Nor does the cassette that is shown together with the reject unit. The device may use it again. When the
+// configuration is the first to see another cassette there, it marks that one, and a second pass releases it.
 int Resetter::releaseOverflow() {
   if (!host_.options.GetCuOKIfMANIP4RTRJ()) return 0;
-  {
-    const auto record = units_.record().access();
-    const auto place = UnitRoles(*record).overflow();
-    if (!place) return 0;
-    auto& cassette = record->physicalUnits[*place];
-    if (!cassette.bManipulated && !cassette.bINOP && !cassette.bNotConfiged && !cassette.usInopMark) return 0;
-    clearMarks(cassette);
-    cassette.bNotConfiged = 0;
-    record.commit();
-  }
-  return TraceFailure(kTag, "Fail to ConfigureCashInit with return=%d", initialiser_.ConfigureCashInit());
+  for (int pass = 0; pass < 2 && unmarkOverflow(units_.record()); ++pass)
+    if (const int result =
+            TraceFailure(kTag, "Fail to ConfigureCashInit with return=%d", initialiser_.ConfigureCashInit()))
+      return result;
+  return 0;
 }
 
 // Three errors are about what is in the device, and stay until that is put right: cassette IDs, notes in the units

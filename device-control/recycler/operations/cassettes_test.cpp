@@ -1,6 +1,7 @@
 // Notes leave the cassettes for a test, a take-up or an account, and equal cassettes take turns.
 #include "device-control/recycler/testing/operator_rig.h"
 #include "device-control/support/xfs_codes.h"
+#include "platform/testing/traces.h"
 
 namespace {
 
@@ -88,11 +89,14 @@ TEST_P(Cassettes, EqualOnesTakeTurns) {
   set("dwCstRotation", 1);
   Qel_SetRegStringValue(keys::kVorn, "CstPriority", "3 7");
   startWithEqualCassettes(20, 100);
+  const auto writes = [&] { return timesTraced(bench.root, "CMarsk::UpdateCstPriority"); };
+  const int atStart = writes();
   EXPECT_EQ(recycler->Dispense({30}, false, delivered), 0);
   EXPECT_EQ(bench.notesIn(1), 70);
   EXPECT_EQ(setting("CstPriority"), "2 3 2 2 2");
   EXPECT_EQ(recycler->Dispense({5}, false, delivered), 0);
   EXPECT_EQ(bench.notesIn(1), 65) << "it is still its turn";
+  EXPECT_EQ(writes() - atStart, 1);
 
   // B holds fewer notes than it counts: A helps out and pays from now on, B takes the deposits.
   bench.machine.load(1, 2);

@@ -249,7 +249,7 @@ Exchange::Units Exchange::emptyInoperativeCassettes() {
 int Exchange::resume() {
   const auto tried = giveAnotherTry();
   system_.checkCassetteIds();
-  int result = checks_.sendInhibitMask();
+  int result = TraceFailure(kTag, "Fail to _SetInitialInfo with return=%d", checks_.sendInhibitMask());
   if (result == 0 && (tried.any() || !(state_.recovery & OperationState::kConfigured)))
     result = TraceFailure(kTag, "Fail to _Initialize with return=%d",
                           control_.initialise(ControlCommands::InitialiseKind::Normal, false));
@@ -321,7 +321,7 @@ int Exchange::followCassettes() {
   if (const std::lock_guard lock(mutex_); !std::exchange(hasReturned_, false)) return 0;
   TraceAlways("CMarsk::GetCheckChangedCashUnitInfo", "## Check Changed Cash Unit Info");
   const bool extended = hasExtendedInput(options_, device_);
-  if (const int result = initialiser_.ConfigureCashUnit(false, extended ? Occasion::ChangedUnits : Occasion::Usual))
+  if (const int result = initialiser_.configureWithoutRecovery(extended ? Occasion::ChangedUnits : Occasion::Usual))
     return result;
   {
     const auto record = units_.record().access();

@@ -3,6 +3,7 @@
 
 #include "device-control/recycler/testing/operator_rig.h"
 #include "device-control/support/xfs_codes.h"
+#include "platform/testing/traces.h"
 
 namespace {
 
@@ -254,6 +255,13 @@ TEST_F(Operator, ACassetteThatComesBackIsConfiguredOnceTheSlotIsEmpty) {
   EXPECT_EQ(poll(), "VVRWPTF");
   EXPECT_EQ(poll(), "");
   EXPECT_EQ(differences(), "");
+  EXPECT_EQ(timesTraced(bench.root, "## Check Changed Cash Unit Info"), 1);
+
+  recycler->AddStatusFlags(kCommandFailed);
+  bench.machine.removeCassette(1);
+  EXPECT_EQ(poll(), "");
+  bench.machine.insertCassette(1);
+  EXPECT_EQ(poll(), "VVRWPTF") << "a poll doesn't initialise a device that has failed";
 }
 
 TEST_F(Operator, ReportsOfACassetteThatWasOutAreForgotten) {
@@ -288,6 +296,39 @@ TEST_F(Operator, AnExchangeMayGiveABrokenCassetteAnotherTry) {
   EXPECT_EQ(exchange(Service::Cdm, cdm()), 0);
   EXPECT_EQ(cdm().unitOf("B").usStatus, kUnitOk);
   EXPECT_EQ(inhibited(), 0x30);
+}
+
+TEST_F(Operator, AnExchangeMayReleaseBrokenCassettesThatAreEmpty) {
+  set("dwCuOKIfINOP4EmptyCST", 1);
+  startReady();
+  for (const bool broken : {true, false}) {
+    for (const int place : {1, 2, 3}) changeUnit(place, [&](marsk::UnitState& unit) { unit.inoperative = broken; });
+    recycler->Ready();
+  }
+  for (const int place : {1, 3}) bench.machine.load(place, 0);
+  EXPECT_EQ(exchange(Service::Cdm, cdm().count("B", 0).count("C", 0)), 0);
+  EXPECT_EQ(cdm().unitOf("B").usStatus, kUnitEmpty);
+  EXPECT_EQ(inhibited(), 0xF0) << "the sensors see notes in C, and D counts some";
+}
+
+TEST_F(Operator, TheRetractUnitHasTheLimitsOfBothItsHalves) {
+  for (const auto& [name, limit] : {std::pair("dwMaxRetractCassette", 100),
+                                    {"dwMaxForgeryCassette", 50},
+                                    {"dwMinRetractCassette", 2},
+                                    {"dwMinForgeryCassette", 1}})
+    Qel_SetRegIntValue(keys::kCassette, name, limit);
+  startReady();
+  const auto unit = cdm().at("RetractCassette");
+  EXPECT_EQ(formatted("%d %d", unit.ulMaximum, unit.ulMinimum), "150 3");
+}
+
+TEST_F(Operator, ADeviceThatHasLostItsStateIsInitialised) {
+  startReady();
+  EXPECT_EQ(exchange(Service::Cdm, cdm()), 0);  // it has initialised
+  bench.machine.with([](marsk::State& state) { state.initialised = false; });
+  bench.takeCommands();
+  EXPECT_EQ(recycler->Initialize(true, false), 0);
+  EXPECT_NE(bench.takeCommands().find('I'), std::string::npos);
 }
 
 TEST_F(Operator, TheCountOfAnEmptiedRetractUnitMayMoveToTheRejectUnit) {

@@ -45,7 +45,8 @@ int Initialiser::Initialize(bool update, bool toStacker) {
   }
 
   int result = 0;
-  if (state_.initialiseRequired) result = closeAndInitialise(toStacker);
+  if (state_.initialiseRequired)
+    result = closeAndInitialise(toStacker, "Fail to _Initialize(CloseShutter) with return=%d");
   if (update) {
     if (result == 0 && !runner_.lastWords().notesInPath())
       TraceFailure(kTag, "Fail to _Ready with return=%d", control_.ready(0));
@@ -126,8 +127,8 @@ void Initialiser::readOuterVersion() {
   TraceFailure(kTag, "Fail to _OutterShutterVersion with return=%d", outer_->readVersion());
 }
 
-int Initialiser::closeAndInitialise(bool toStacker) {
-  TraceFailure(kTag, "Fail to _Initialize(CloseShutter) with return=%d", control_.closeShutter(0, 0, true));
+int Initialiser::closeAndInitialise(bool toStacker, std::string_view closeFailure) {
+  TraceFailure(kTag, closeFailure, control_.closeShutter(0, 0, true));
   return TraceFailure(kTag, "Fail to _Initialize with return=%d", initialiseDevice(toStacker));
 }
 
@@ -138,7 +139,8 @@ int Initialiser::initialiseDevice(bool toStacker) {
 
 int Initialiser::ConfigureCashInit(std::uint32_t pass) {
   if (const int result = system_.negotiate()) return result;
-  if (const int result = readSystem()) return result;
+  if (const int result = readSystem())
+    return TraceFailure("CMarsk::ConfigureCashInit", "Fail to _GetSysInfo with return=%d retry=1", result);
   return pass == 0 || system_.haveNoteTypesChanged() ? sendConfiguration() : 0;
 }
 
@@ -153,6 +155,16 @@ int Initialiser::ConfigureCashUnit(bool toStacker, Occasion occasion) {
   if (const int result = system_.negotiate()) return result;
   if (runner_.statusFlags() & kCommandFailed && !host_.options.GetInitialInfoRequired())
     if (const int result = recoverBeforeConfiguration(toStacker)) return result;
+  return readAndConfigure(toStacker, occasion);
+}
+
+int Initialiser::configureWithoutRecovery(Occasion occasion) {
+  readOuterVersion();
+  if (const int result = system_.negotiate()) return result;
+  return readAndConfigure(false, occasion);
+}
+
+int Initialiser::readAndConfigure(bool toStacker, Occasion occasion) {
   if (const int result = readSystem(occasion)) return result;
   const int configured = sendConfiguration();
   if (!system_.needsInitialise()) return configured;
@@ -173,12 +185,13 @@ int Initialiser::recoverBeforeConfiguration(bool toStacker) {
     if (const int result = readSystem()) return result;
     if (const int result = control_.renewInitialInfo()) return result;
   }
-  return closeAndInitialise(toStacker);
+  return closeAndInitialise(toStacker, "Fail to CloseShutter with return=%d");
 }
 
 int Initialiser::readSystem(Occasion occasion) {
   if (const int result = TraceFailure(kTag, "Fail to _GetSysInfo with return=%d", system_.read(occasion)))
     return result;
+  if (system_.needsInitialise()) state_.initialiseRequired = true;
   if (!host_.options.IsHWErrorIfCSTChange()) return 0;
   if (checks_.haveCassettesChanged()) {
     runner_.addStatusFlags(kCassettesChanged);

@@ -14,6 +14,8 @@ class Initialiser {
 
   int Initialize(bool update, bool toStacker);
   int ConfigureCashUnit(bool toStacker, Occasion occasion = Occasion::Usual);
+  // For a status poll that has seen a cassette come back: a device that has failed stays as it is until a reset.
+  int configureWithoutRecovery(Occasion occasion);
   // Only reads and configures; behind the first pass of an update only when the note types have changed.
   int ConfigureCashInit(std::uint32_t pass = 0);
   int SetVdmTestMode(bool on);  // for a technician's tests: the device may use every cassette
@@ -25,8 +27,9 @@ class Initialiser {
   void greetChecker();
   Versions versions() const;
   int readSystem(Occasion occasion = Occasion::Usual);
+  int readAndConfigure(bool toStacker, Occasion occasion);
   int sendConfiguration();
-  int closeAndInitialise(bool toStacker);
+  int closeAndInitialise(bool toStacker, std::string_view closeFailure);
   int initialiseDevice(bool toStacker);
   int recoverBeforeConfiguration(bool toStacker);
 

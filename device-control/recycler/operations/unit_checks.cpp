@@ -6,6 +6,7 @@
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
 
 namespace {
 
@@ -27,6 +28,7 @@ void setNations(const NoteTypes& types, InitialInfo& info) {
 // A vendor-mode library, if there is one, must be new enough for a cassette that stands in for the retract unit.
 bool doesVendorModeAgree(CQelVornProperty& options) {
   const auto mode = UnitMapping(options.GetConvPCU2LCU()).mode;
+  if (mergesRetracts(mode)) TraceAlways("CMarsk::CMarsk", ">> Not Available UTC Mode!! <<");
   if (options.GetP6Control() != 0 || (mode != UnitMode::StandInRetract && mode != UnitMode::StandInBoth)) return true;
   const auto check = options.GetSysConfigValue("CheckVdmFile", 1);
   std::string version;
@@ -180,6 +182,8 @@ bool UnitChecks::judgeRetractUnit(OPERATIONINFO& record, bool mayMove) const {
   if (!recycles || !place) return false;
   auto& retract = units[*place];
   if (retract.ulCount == 0 || retract.usPStatus != kUnitEmpty) return false;
+  // A shared unit goes by the cassettes' reject counters, which also count notes that are still on their way.
+  if (roles.mode() == UnitMode::SharedRetract && sharesOf(*place, units, roles).total() == 0) return false;
 
   const auto choice = host_.options.GetCuMove2RJIfCuEmpty();
   if (choice == kTakeOutOfService) {
@@ -197,9 +201,10 @@ int UnitChecks::ReapplyCashUnitInfo() {
   const auto setting = units_.planReapply();
   if (const int result = commands_.resetFor(setting)) return result;
   if (const int result = commands_.setCounts(setting)) return result;
-  units_.apply(setting, false);
-  return TraceFailure("CMarsk::SetCashUnitInformation", "Failed to _CloseShutter with error=%d",
-                      control_.closeShutter(0, 0, true));
+  const bool stored = units_.apply(setting, false);
+  const int closed = TraceFailure("CMarsk::SetCashUnitInformation", "Failed to _CloseShutter with error=%d",
+                                  control_.closeShutter(0, 0, true));
+  return closed == 0 && !stored ? xfs::kInternalError : closed;
 }
 
 void UnitChecks::CheckChangedCashUnit(bool exchange) {

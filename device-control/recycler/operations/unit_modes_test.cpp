@@ -77,15 +77,17 @@ class Modes : public OperatorRig {
   }
 };
 
-class EachMode : public testing::TestWithParam<Mode>, public Modes {
+class EachMode : public testing::TestWithParam<std::tuple<Mode, int>>, public Modes {
  protected:
-  // Both forms of the answers get their turn.
-  EachMode() : Modes(std::string_view(GetParam().name).size() % 2 ? 40 : 128) { use(GetParam()); }
+  EachMode() : Modes(std::get<int>(GetParam())) { use(mode); }
+  const Mode mode = std::get<Mode>(GetParam());
 };
-INSTANTIATE_TEST_SUITE_P(, EachMode, testing::ValuesIn(kModes), [](const auto& each) { return each.param.name; });
+INSTANTIATE_TEST_SUITE_P(, EachMode, testing::Combine(testing::ValuesIn(kModes), testing::Values(40, 128)),
+                         [](const auto& each) {
+                           return std::get<0>(each.param).name + std::to_string(std::get<1>(each.param));
+                         });
 
 TEST_P(EachMode, CountsEveryNoteOnce) {
-  const auto& mode = GetParam();
   set("dwNumberOfRetractOperations", 0);
   Qel_SetRegIntValue(keys::kCassette, "dwMaxCassetteE", 900);
   startReady();
@@ -132,7 +134,7 @@ TEST_P(EachMode, CountsRetractsAsOperations) {
   EXPECT_EQ(leaveAndRetract(4), 0);
   EXPECT_EQ(leaveAndRetract(3), 0);
   startReady();
-  EXPECT_EQ(cdm().ofType(kCdmRetract).ulCount, GetParam().mapping == 0x40 ? 3 : 2);  // there a reject is one, too
+  EXPECT_EQ(cdm().ofType(kCdmRetract).ulCount, mode.mapping == 0x40 ? 3 : 2);  // there a reject is one, too
 }
 
 TEST_P(EachMode, ARetractedDepositIsListedOnce) {
@@ -159,12 +161,76 @@ TEST(UnitModes, AFullRejectUnitOverflowsIntoTheCashInCassette) {
   EXPECT_EQ(rig.cdm().ofType(kCdmReject).usStatus, kUnitHigh);
 }
 
+TEST(UnitModes, TheOverflowCassetteKeepsOnlyItsShareOfTheCashInCount) {
+  Modes rig(128);
+  rig.set("dwRjToCashInIfBinFull", 2);
+  rig.set("dwClearExtraCountIfCountZero", 0);
+  rig.startReady();
+  rig.deposit(5, 3);
+  rig.recycler->Dispense({2}, false, rig.delivered);
+  rig.recycler->Reject();
+  EXPECT_EQ(rig.recycler->SetCashUnitInformation(Service::Cdm, rig.cdm().count("RejectCassette", 0), false), 0);
+  EXPECT_EQ(rig.cdm().ofType(kCdmReject).ulCashInCount, 5);
+}
+
+TEST(UnitModes, AResetMayReleaseTheOverflowCassette) {
+  for (const int releases : {0, 1}) {
+    Modes rig(128);
+    rig.set("dwRjToCashInIfBinFull", 1);
+    rig.set("dwCuOKIfMANIP4RTRJ", releases);
+    rig.startReady();
+    for (const auto* serial : {"", "ANOTHERONE"}) {  // the second reset finds the path cleared
+      rig.pull(kE, 0, serial);
+      EXPECT_EQ(rig.reset(), 0);
+      EXPECT_EQ(rig.cdm().ofType(kCdmReject).usStatus, releases ? kUnitEmpty : kUnitManipulated) << serial;
+      EXPECT_EQ(rig.inhibited(), releases ? 0 : 0x300) << serial;
+    }
+  }
+}
+
+// The reject unit holds two notes of the one unit, and the other one counts 0.
+TEST(UnitModes, AZeroEmptiesASharedUnitOnlyWhenAnOperatorMayMeanIt) {
+  const struct {
+    int mapping;
+    bool pulled, toldZero, needsBoth;
+    int books;
+  } kCases[] = {{0x80, false, false, false, 2}, {0x80, true, false, false, 0}, {0x80, false, true, false, 0},
+                {0x80, true, false, true, 2},   {0x80, true, true, true, 0},   {0x2000, false, false, false, 2},
+                {0x2000, true, false, false, 0}};
+  for (const auto& each : kCases) {
+    Modes rig(128);
+    rig.use({.name = "", .mapping = each.mapping, .rejectsIn = 5, .retractsIn = 5, .shown = ""});
+    rig.set("dwClearRTRJ4UTCMode2", each.needsBoth);
+    rig.startReady();
+    EXPECT_EQ(each.mapping == 0x80 ? rig.leaveAndRetract(2) : rig.deposit(5, 2), 0);
+    if (each.pulled) rig.pull(kRejectUnit, 0);
+    auto told = rig.cdm().count("A", 700);
+    if (each.toldZero) told.count("RetractCassette", 0);
+    EXPECT_EQ(rig.exchange(Service::Cdm, told), 0);
+    EXPECT_EQ(rig.bench.booksOf(kRejectUnit), each.books) << "case " << &each - kCases;
+  }
+}
+
+TEST(UnitModes, ARejectedNoteOnItsWayDoesntBreakTheSharedUnit) {
+  Modes rig(128);
+  rig.set("dwConvPCU2LCU", 0x80);
+  rig.startReady();
+  rig.bench.machine.rejectNext(1);
+  rig.bench.loseAnswer('K');
+  EXPECT_EQ(rig.recycler->Dispense({1}, false, rig.delivered), xfs::kHardwareError);
+  rig.bench.heal();
+  EXPECT_EQ(rig.reset(), 0);
+  EXPECT_EQ(rig.cdm().ofType(kCdmReject).usStatus, kUnitOk);
+}
+
 TEST(UnitModes, AnotherModeFindsNoNewNotes) {
   Modes rig(128);
   rig.startReady();
   rig.bench.machine.rejectNext(2);
   rig.leaveAndRetract(10);
-  rig.leaveAndRetract(3);
+  rig.leaveAndRetract(2);
+  rig.changeUnit(kForgeryUnit, [](marsk::UnitState& unit) { ++unit.books[{}]; });  // a note without a type
+  rig.recycler->Ready();
   const auto cashInWith = [&](int mapping) {
     rig.set("dwConvPCU2LCU", mapping);
     const auto counts = [&] {
@@ -178,16 +244,23 @@ TEST(UnitModes, AnotherModeFindsNoNewNotes) {
     return built;
   };
   EXPECT_EQ(cashInWith(0x40), "2 13 3");
+  EXPECT_EQ(rig.record()->physicalUnits[kForgeryUnit].noteNumbers.countOf(0), 0);
   rig.leaveAndRetract(5);
   EXPECT_EQ(cashInWith(0x80), "2 5 3");
   EXPECT_EQ(cashInWith(0x40), "7 0 3");
   EXPECT_EQ(cashInWith(0), "7 13 3");
   EXPECT_EQ(cashInWith(0x80), "7 0 3");
-  cashInWith(0);
+  EXPECT_EQ(cashInWith(0), "3 13 3") << "two rejected notes and one retract";
   cashInWith(0x400);
   cashInWith(0);
   EXPECT_EQ(rig.cdm().ofType(kCdmReject).ulCount, 7);
   EXPECT_EQ(rig.cdm().ofType(kCdmRetract).noteNumbers.total(), 13);
+
+  rig.set("dwP6Control", 1);
+  EXPECT_EQ(cashInWith(0x40), "0 0 3");
+  EXPECT_EQ(rig.record()->physicalUnits[kRetractUnit].ulInterCashInCount, 0);
+  EXPECT_EQ(cashInWith(0), "0 13 3");
+  EXPECT_EQ(rig.cdm().ofType(kCdmRetract).noteNumbers.total(), 10);
 }
 
 TEST(UnitModes, TheSwitchesOfTheDeviceMayTurnItsRejectUnitOff) {
