@@ -335,16 +335,20 @@ TEST_P(Marsk, WhatLiesInTheUnitsDoesNotComeInAgainWithNewTables) {
 TEST_P(Marsk, QuestionsDontWaitForAPayout) {
   using namespace std::chrono_literals;
   startReady();
-  bench.endpoint.fault({.kind = FaultKind::Slow, .argument = 1000, .mi = '7'});
+  std::promise<void> sent, asked;
+  bench.afterCommand = [&, isFirst = true](char mi, DEV_RESP&) mutable {
+    if (mi != '7' || !std::exchange(isFirst, false)) return;
+    sent.set_value();
+    asked.get_future().wait();
+  };
   auto first = std::async(std::launch::async, [&] { return recycler->Dispense({1}, false, delivered); });
-  std::this_thread::sleep_for(100ms);
-  const auto begin = std::chrono::steady_clock::now();
-  record();
+  sent.get_future().wait();
+  record();  // if these waited for the payout they would never return
   recycler->GetErrorCode();
-  EXPECT_LT(std::chrono::steady_clock::now() - begin, 100ms);
   Delivered other;
   auto second = std::async(std::launch::async, [&] { return recycler->Dispense({1}, false, other); });
   EXPECT_EQ(second.wait_for(300ms), std::future_status::timeout);
+  asked.set_value();
   EXPECT_EQ(first.get(), 0);
   EXPECT_EQ(second.get(), 0);
   EXPECT_EQ(differences(), "");
