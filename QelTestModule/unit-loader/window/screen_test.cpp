@@ -51,11 +51,11 @@ class Screen : public testing::Test {
   }
 
   static bool xdotool(std::vector<std::string> arguments) {
-    arguments.insert(arguments.begin(), {"60", "xdotool"});
-    return Program("/usr/bin/timeout", std::move(arguments)).exitCode() == 0;
+    return Program("/usr/bin/xdotool", std::move(arguments)).exitCode() == 0;
   }
+  // Waits for the window. Not with --sync: a search ends with an error when it meets a box that is just closing.
   static bool focus(const std::string& title) {
-    return xdotool({"search", "--sync", "--onlyvisible", "--name", title, "windowfocus", "--sync"});
+    return eventually([&] { return xdotool({"search", "--onlyvisible", "--name", title, "windowfocus"}); });
   }
   static void click(Point place) {
     EXPECT_TRUE(xdotool({"mousemove", std::to_string(place.x), std::to_string(place.y), "click", "1"}));
