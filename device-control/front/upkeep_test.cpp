@@ -327,6 +327,14 @@ TEST_P(Upkeep, ASignatureIsOfOneStraightNote) {
   EXPECT_FALSE(bank.world->places().shutterOpen);
 }
 
+TEST(BillChecker, IsShownWithItsLoadersAndItsNumber) {
+  Bank bank(World::kMarskBehindShutter, {}, {.billChecker = true});
+  const Json capabilities = bank.ask(302)["lpszExtra"];
+  EXPECT_EQ(capabilities["BCBoot"], "D010101");
+  EXPECT_EQ(capabilities["BCPreLoad"], "D010100");
+  EXPECT_EQ(bank.ask(301)["lpszExtra"]["BCSerialNo"], "FEROW00001");
+}
+
 // Only a Marsk writes rows.
 TEST(Rows, TellTheNotesOfATransaction) {
   Bank bank(World::kMarskBehindShutter,

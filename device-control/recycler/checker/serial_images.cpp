@@ -1,5 +1,7 @@
 #include "device-control/recycler/checker/serial_images.h"
 
+#include <utility>
+
 #include "device-control/recycler/checker/job_texts.h"
 #include "device-control/recycler/checker/serial_block.h"
 #include "device-control/recycler/checker/unknown_note_images.h"
@@ -54,7 +56,7 @@ void SerialImages::ReadSerialImages(PassedNotes passed, bool forIniFile, const P
 
 void SerialImages::readWholeNotes(PassedNotes& passed, const Progress& progress, const std::stop_token& stop) {
   const JobTrace trace(jobs::kWholeNotes);
-  std::ranges::fill(list_, Byte{0});
+  std::fill_n(list_.data(), std::min(std::exchange(usedBytes_, 0), list_.size()), Byte{0});
   const int notes = checker_.countImages().value_or(0);
   for (int position = 1; position <= notes && !stop.stop_requested(); ++position) {
     const auto place = static_cast<std::size_t>(position - 1);
@@ -74,6 +76,7 @@ void SerialImages::readWholeNotes(PassedNotes& passed, const Progress& progress,
 void SerialImages::keepInList(int position, std::span<const Byte> sides) {
   if (list_.empty() || sides.empty()) return;
   auto& entry = reinterpret_cast<ListEntry*>(list_.data())[position - 1];
+  usedBytes_ = static_cast<std::size_t>(position) * sizeof entry;
   entry.width = Payload::kWidth;
   entry.planeHeight = Payload::kHeight;
   entry.bits = 8;

@@ -29,6 +29,7 @@ class SerialImages {
   const CQelVornProperty& options_;
   BillChecker& checker_;
   Retention& files_;
-  CSharedMemoryFile listFile_;  // written when this object ends
-  std::span<Byte> list_;        // the planes of the last notes; empty without the option
+  CSharedMemoryFile listFile_;        // written when this object ends
+  std::span<Byte> list_;              // the planes of the last notes; empty without the option
+  std::size_t usedBytes_ = SIZE_MAX;  // zeros follow; at first it holds what the file held
 };
