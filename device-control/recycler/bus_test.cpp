@@ -9,6 +9,9 @@
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/xfs_codes.h"
 #include "host-identity/testing/made_up_host.h"
+#include "platform/files.h"
+#include "platform/ini_file.h"
+#include "platform/picture.h"
 #include "platform/testing/test_root.h"
 #include "platform/text.h"
 #include "secure-channel/testing/known_session.h"
@@ -58,6 +61,40 @@ TEST_P(Bus, PaysPresentsAndRejects) {
   EXPECT_EQ(count(0), 979);
   EXPECT_EQ(count(kRejectUnit), 11);
   EXPECT_EQ(simulator.tell("runs 7"), "2");
+}
+
+TEST(CheckerOnTheBus, GivesItsPicturesAndMayLeaveMeanwhile) {
+  TestRoot root;
+  const SimulatedBus simulator(std::vector<std::string>{"Marsk", "Ferow"});
+  for (const auto* hand : {"image-size 100 40", "colour on"}) EXPECT_EQ(simulator.tell("Ferow", hand), "done");
+  writeMarskSettings(128);
+  Qel_SetRegIntValue(keys::kSysConfig, "dwBillChecker", 1);
+  Qel_SetRegIntValue(keys::kCommon, "dwNoteSerialImage", 0x20);
+  Qel_SetRegIntValue(keys::kBcConfig, "dwSerialNumber", 0x02);
+  Qel_SetRegIntValue(keys::kBcConfig, "dwEnableSerial4INIFile", 1);
+  Qel_SetRegIntValue(keys::kSerialNumber, "dwEnableSerialImageToJPG", 1);
+  for (const bool leaves : {false, true}) {
+    if (leaves) Qel_SetRegIntValue(keys::kBcConfig, "dwTimeout4SerialImage", 200);
+    CQelVornProperty options;
+    ExtraValues extraValues;
+    CMarsk recycler(options, extraValues);
+    ASSERT_EQ(recycler.ConnectDevice(), 0);
+    ASSERT_EQ(recycler.Initialize(true, false), 0);
+    if (leaves) simulator.tell("Ferow", "leave-meanwhile 0 mi=F");
+
+    Delivered delivered;
+    EXPECT_EQ(recycler.Dispense({2}, false, delivered), 0);
+    EXPECT_EQ(delivered.amount, 200u);
+    EXPECT_EQ(recycler.GetErrorCode(), "0000000");
+    const auto file = IniFile::load(options.GetIniFile4SNDir() / "SNRInfo.ini").get("LEVEL4_002", "ImageFile", "none");
+    EXPECT_EQ(file.empty(), leaves);
+    const auto jpeg = readFile(file).value_or("");
+    const auto picture = pictureOf(bytesOf(std::string_view(jpeg))).value_or(Picture());
+    EXPECT_EQ(formatted("%d x %d x %d", picture.width, picture.height, picture.channels),
+              leaves ? "0 x 0 x 1" : "100 x 40 x 3");
+    simulator.tell("Ferow", "return");
+    EXPECT_EQ(recycler.Reject(), 0);
+  }
 }
 
 class FirmwareOnTheBus : public testing::TestWithParam<const char*> {};
