@@ -195,8 +195,13 @@ std::optional<Payload> BillChecker::readImage(ImageKind kind, int position, Use 
     TraceError(row.tag(), "The picture of note %d can't be asked for", position);
     return std::nullopt;
   }
+  const unsigned disowned = disowned_;
   auto answer = send(row, static_cast<Byte>(kind), static_cast<Byte>(position));
   if (!answer) return std::nullopt;
+  if (disowned != disowned_) {
+    TraceError(row.tag(), "The picture of note %d came too late to be sure whose it is", position);
+    return std::nullopt;
+  }
   return Payload(std::move(*answer), kImageBegin);
 }
 

@@ -3,6 +3,7 @@
 // Its link knows no device error: a refusal arrives as an answer without a payload. No failure here sets a status flag.
 #pragma once
 
+#include <atomic>
 #include <mutex>
 #include <optional>
 #include <span>
@@ -61,6 +62,8 @@ class BillChecker {
   std::optional<Payload> readLog(Byte kind);
   std::optional<int> countImages(Use use = Use::Picture, Byte position = 0);  // at most kLastPosition
   std::optional<Payload> readImage(ImageKind kind, int position, Use use = Use::Picture);
+  // Other notes are about to pass: pictures that are still on their way may be of those, and are dropped.
+  void disownImages() { ++disowned_; }
 
   static DEV_CMD commandOf(char mi, Byte first, Byte second, std::span<const Byte> data);
 
@@ -72,6 +75,7 @@ class BillChecker {
   Host& host_;
   CQelDevCommWrapper& link_;
   const bool isFitted_;
+  std::atomic<unsigned> disowned_ = 0;
 
   mutable std::mutex mutex_;  // guards what follows
   Loaders loaders_;

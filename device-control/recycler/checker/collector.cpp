@@ -1,5 +1,6 @@
 #include "device-control/recycler/checker/collector.h"
 
+#include <mutex>
 #include <utility>
 
 #include "device-control/recycler/checker/waits.h"
@@ -81,6 +82,7 @@ void Collector::before(const CommandRow& command) {
   if (!row) return;
   finishUnitLog();
   if (row->has(Row::kStopsChecker)) stopChecker();
+  if (command.movesNotes) finishSerialImages();
 }
 
 // A sender of notes gives up on an answer that hasn't arrived whole. If that was an error, its logs matter all the
@@ -150,20 +152,11 @@ void Collector::postPictures(const Row& row, const Answer& answer, const NotePas
   const ImageOrder order{answer.sent, {facts.checkerBoard, facts.checkerVersion}};
 
   if (logs_.isSet(row.pictureBit | (deviceError && !isEarlier ? kNotePicturesAfterError : 0u))) {
-    NoteImages::TextSink recognised;
-    if (row.recognisedIn != 0 && noteImages_.recognises()) {
-      const std::lock_guard lock(mutex_);
-      recognised_.clear();
-      recognised = [this](const std::string& text) {
-        const std::lock_guard adding(mutex_);
-        recognised_ += text + ',';
-      };
-    }
-    postToChecker(jobs::kNoteImages, [this, order, recognised](const std::stop_token& stop) {
-      noteImages_.fetchAll(order, recognised, stop);
-      if (recognised) TraceNormal(jobs::kNoteImages.tag, "------------SET EVENT------------");
-    });
-    if (recognised) awaitRecognition(row.recognisedIn);
+    if (row.recognisedIn != 0 && noteImages_.recognises())
+      fetchAndRecognise(order, row.recognisedIn);
+    else
+      postToChecker(jobs::kNoteImages,
+                    [this, order](const std::stop_token& stop) { noteImages_.fetchAll(order, nullptr, stop); });
   }
 
   if (!isEarlier) rejected_ = pass.rejected;
@@ -175,16 +168,29 @@ void Collector::postPictures(const Row& row, const Answer& answer, const NotePas
 }
 
 // An empty list replaces that of an earlier command, which would pass for this one's.
-void Collector::awaitRecognition(int category) {
+void Collector::fetchAndRecognise(const ImageOrder& order, int category) {
   constexpr std::string_view kName = "NoteSerialNumList";
   const auto tag = jobs::kNoteImages.tag;
+  struct Texts {
+    std::mutex mutex;
+    std::string list;  // a comma behind each
+  };
+  const auto texts = std::make_shared<Texts>();  // the job may outlive this wait
+  postToChecker(jobs::kNoteImages, [this, order, texts](const std::stop_token& stop) {
+    const auto add = [&](const std::string& text) {
+      const std::lock_guard lock(texts->mutex);
+      texts->list += text + ',';
+    };
+    noteImages_.fetchAll(order, add, stop);
+    TraceNormal(jobs::kNoteImages.tag, "------------SET EVENT------------");
+  });
   TraceAlways(tag, "The sp is waiting to execute the A2ia Recognition.");
   if (checkerWorker_.waitForJobs(milliseconds(host_.options.GetTimeoutForA2iARecog())))
     TraceAlways(tag, ">>>>>> A2iA Recognition Completed <<<<<<");
-  const std::lock_guard lock(mutex_);
+  const std::lock_guard lock(texts->mutex);
   if (host_.options.GetReportExtraInfo() != 0 &&
-      (!recognised_.empty() || host_.extraValues.of(category).contains(kName)))
-    host_.extraValues.publish(category, kName, recognised_);
+      (!texts->list.empty() || host_.extraValues.of(category).contains(kName)))
+    host_.extraValues.publish(category, kName, texts->list);
 }
 
 void Collector::postToChecker(const JobTexts& texts, Worker::Job job) {
@@ -197,7 +203,20 @@ void Collector::postToChecker(const JobTexts& texts, Worker::Job job) {
 
 void Collector::stopChecker() {
   if (checkerWorker_.stopJobs(milliseconds(host_.options.GetTerminateThreadTimeOut()))) return;
+  checker_.disownImages();
   if (const auto* job = checkerJob_.load()) TraceError(job->tag, job->kill);
+}
+
+void Collector::fetchSerialImages(const PassedNotes& passed, bool forIniFile, SerialImages::Progress progress) {
+  serialWorker_.post([this, passed, forIniFile, progress = std::move(progress)](const std::stop_token& stop) {
+    serialImages_.ReadSerialImages(passed, forIniFile, progress, stop);
+  });
+}
+
+void Collector::finishSerialImages() {
+  if (serialWorker_.waitForJobs(milliseconds(host_.options.GetTimeout4SerialImage()))) return;
+  TraceError(jobs::kSerialImages.tag, "Pictures of serial numbers are still being read: the rest is given up");
+  serialWorker_.stopJobs(milliseconds(0));  // stopped, that job saves nothing more
 }
 
 void Collector::finishUnitLog() {
@@ -211,4 +230,7 @@ void Collector::finishUnitLog() {
 void Collector::stop() {
   finishUnitLog();
   stopChecker();
+  finishSerialImages();
+  checkerWorker_.endJobs();
+  serialWorker_.endJobs();
 }

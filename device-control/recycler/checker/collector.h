@@ -9,8 +9,8 @@
 #pragma once
 
 #include <atomic>
-#include <mutex>
 
+#include "device-control/recycler/checker/checker_worker.h"
 #include "device-control/recycler/checker/device_logs.h"
 #include "device-control/recycler/checker/job_texts.h"
 #include "device-control/recycler/checker/note_images.h"
@@ -28,13 +28,16 @@ class Collector final : private CommandWatcher {
   void collectOddAccount(const CommandRow& row, const Answer& answer);  // one that has rejected notes
   void afterFailedDownload(std::string_view device, const LogCause& cause) { logs_.afterFailedDownload(device, cause); }
 
+  // The next command that moves notes waits for them too, as long as dwTimeout4SerialImage allows.
+  void fetchSerialImages(const PassedNotes& passed, bool forIniFile, SerialImages::Progress progress);
+  bool awaitSerialImages(std::chrono::milliseconds limit) { return serialWorker_.waitForJobs(limit); }
+
   void finishUnitLog();  // waits for it: it tells of a command that is over, and the next would push that out
-  void stop();           // the same, and the bill checker is left alone, too
+  void stop();           // the same, and no job talks to the bill checker any more
 
   BillChecker& checker() { return checker_; }
   Retention& files() { return files_; }
   Signatures& signatures() { return signatures_; }
-  SerialImages& serialImages() { return serialImages_; }
   UnknownNoteImages& unknownNotes() { return unknownNotes_; }
 
  private:
@@ -47,9 +50,10 @@ class Collector final : private CommandWatcher {
   void postUnitLog(const CommandRow& command, const Answer& answer, bool wantsTraceLog);
   void fetchUnknownNotes(const Answer& answer, const std::vector<int>& positions);
   void postPictures(const Row& row, const Answer& answer, const NotePass& pass);
-  void awaitRecognition(int category);
+  void fetchAndRecognise(const ImageOrder& order, int category);
   void postToChecker(const JobTexts& texts, Worker::Job job);
   void stopChecker();
+  void finishSerialImages();
 
   Host& host_;
   const DeviceFacts& device_;
@@ -67,8 +71,8 @@ class Collector final : private CommandWatcher {
   bool unitLogPosted_ = false;
   std::vector<int> rejected_;                     // positions, of the last command whose notes were read
   std::atomic<const JobTexts*> checkerJob_ = {};  // that began last
-  std::mutex mutex_;
-  std::string recognised_;  // guarded by it: the texts of the last command, a comma behind each
 
-  Worker unitLogWorker_, checkerWorker_;  // last: their jobs use all the others
+  // Last: their jobs use all the others.
+  Worker unitLogWorker_;
+  CheckerWorker checkerWorker_, serialWorker_;
 };

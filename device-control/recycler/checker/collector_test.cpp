@@ -280,15 +280,25 @@ TEST_F(Collecting, NoFaultOfPicturesOrLogsTouchesThePayout) {
   }
 }
 
-TEST_F(Collecting, APayoutStopsWaitingForASilentChecker) {
+TEST_F(Collecting, NoPayoutWaitsForTheEndOfAnExchangeWithTheChecker) {
   set(keys::kBcConfig, "dwTimeout4SerialImage", 20);
-  startWithEverything(false);
+  set(keys::kSysConfig, "dwTerminateThreadTimeOut", 20);
+  switchOn(1, 0x20);
+  startWith(0x84000000);
   std::latch answers(1);
-  bench.afterCheckerCommand = [&](auto&, auto&) { answers.wait(); };
-  EXPECT_EQ(pay({2}), 0);
-  EXPECT_EQ(inIni("SerialNumber") + inIni("ImageFile"), "AB00000001 AB00000002   ");
+  bench.afterCheckerCommand = [&](const DEV_CMD& command, DEV_RESP&) {
+    if (command.parameter[1] != 1) answers.wait();  // the summary comes, no picture does
+  };
+  for (int payout = 0; payout < 3; ++payout) {
+    EXPECT_EQ(pay({2}), 0);
+    EXPECT_EQ(inIni("Value") + inIni("ImageFile"), "100 100   ");
+    handOut();
+  }
+  EXPECT_EQ(pay({1}), 0);
+  EXPECT_EQ(recycler->Reject(), 0);
   answers.count_down();
   recycler.reset();
+  EXPECT_THAT(files(R"(\.(gsn|gbc)$)"), IsEmpty()) << "what comes so late may be of other notes";
 }
 
 TEST_F(Collecting, TheRecyclerMayEndAtAnyMomentAndLeavesWholeFiles) {

@@ -65,7 +65,7 @@ void SerialImages::readWholeNotes(PassedNotes& passed, const Progress& progress,
       continue;
     }
     const auto image = checker_.readImage(ImageKind::Note, position);
-    if (!image) return;
+    if (!image || stop.stop_requested()) return;  // it may be of the next command's notes
     const auto sides = image->sides();
     keepInList(position, sides);
     passed.notes[place].fullImage = saveWholeNote(passed, position, sides);

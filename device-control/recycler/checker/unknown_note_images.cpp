@@ -1,5 +1,7 @@
 #include "device-control/recycler/checker/unknown_note_images.h"
 
+#include <utility>
+
 #include "device-control/support/vorn_trace.h"
 #include "platform/picture.h"
 
@@ -22,13 +24,20 @@ void UnknownNoteImages::fetch(const LocalTime& time, std::span<const int> positi
     const auto file = unusedName(options_.GetUKImageDir() / time.text("%04d%02d%02d") /
                                  formatted("%s_%03d.jpg", time.text("%04d%02d%02d%02d%02d%02d"), position));
     TraceAlways(kTag, "-->UnKnown image file=[%s]", file.string());
-    if (files_.save(kTag, file, *jpeg)) recent_.push_back(file);
+    if (!files_.save(kTag, file, *jpeg)) continue;
+    const std::lock_guard lock(mutex_);
+    recent_.push_back(file);
   }
+}
+
+UnknownNoteImages::Files UnknownNoteImages::keep() {
+  const std::lock_guard lock(mutex_);
+  return std::exchange(recent_, {});
 }
 
 void UnknownNoteImages::DeleteBeforeUnKnownImage(const Files& earlier, std::size_t unknown) {
   constexpr std::string_view kTag = "CMarsk::DeleteBeforeUnKnownImage";
-  if (recent_.size() < unknown) return;
+  if (keep().size() < unknown) return;
   for (const auto& file : earlier) {
     TraceAlways(kTag, "-->Delete UnKnown image file=[%s]", file.string());
     std::error_code error;

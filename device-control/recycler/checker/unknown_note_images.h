@@ -1,11 +1,10 @@
 // Pictures of retracted notes that nobody could name: both sides in one JPEG file, the evidence for a customer's claim.
-// One call at a time.
 #pragma once
 
 #include <filesystem>
+#include <mutex>
 #include <span>
 #include <stop_token>
-#include <utility>
 #include <vector>
 
 #include "device-control/recycler/checker/bill_checker.h"
@@ -24,7 +23,7 @@ class UnknownNoteImages {
   void fetch(const LocalTime& time, std::span<const int> positions, const std::stop_token& stop);
 
   // Gives the pictures since the last call, and forgets them: they stay unless the caller hands them in below.
-  Files keep() { return std::exchange(recent_, {}); }
+  Files keep();
   // The notes of `earlier` have passed again, and so many were still unknown. The old pictures go only if each of those
   // has got a new one.
   void DeleteBeforeUnKnownImage(const Files& earlier, std::size_t unknown);
@@ -33,5 +32,6 @@ class UnknownNoteImages {
   const CQelVornProperty& options_;
   BillChecker& checker_;
   Retention& files_;
-  Files recent_;
+  std::mutex mutex_;
+  Files recent_;  // guarded by it
 };

@@ -120,12 +120,9 @@ bool SerialNumbers::wantsPictures(const PassedNotes& passed) const {
 std::shared_ptr<SerialNumbers::Pictures> SerialNumbers::askForPictures(const PassedNotes& passed, bool forIniFile) {
   const auto pictures = std::make_shared<Pictures>();
   pictures->notes = passed.notes;
-  worker_.post([this, passed, forIniFile, pictures](const std::stop_token& stop) {
-    const auto handBack = [&](std::size_t place, const PassedNote& note) {
-      const std::lock_guard lock(pictures->mutex);
-      pictures->notes[place] = note;
-    };
-    collector_.serialImages().ReadSerialImages(passed, forIniFile, handBack, stop);
+  collector_.fetchSerialImages(passed, forIniFile, [pictures](std::size_t place, const PassedNote& note) {
+    const std::lock_guard lock(pictures->mutex);
+    pictures->notes[place] = note;
   });
   return pictures;
 }
@@ -145,11 +142,10 @@ void SerialNumbers::makeRecords(PassedNotes passed, std::future<Numbers> asked, 
   else
     TraceError(kTag, "No serial numbers after %d ms: the records are made without them", patience().count());
   if (recordsNamePictures()) {
-    if (worker_.waitForJobs(deadline.left()))
+    if (collector_.awaitSerialImages(deadline.left()))
       TraceAlways(kTag, ">>>>>> Completed %s Serial Image <<<<<<", rowOf(passed.passage).traceWord);
     else
-      TraceError(kTag, "Pictures are still being read after %d ms: the records name those that are there",
-                 patience().count());
+      TraceError(kTag, "Pictures are still being read: the records name those that are there");
   }
   {
     const std::lock_guard lock(pictures.mutex);
