@@ -27,6 +27,14 @@ void CommandSender::stop(bool present) {
   changed_.notify_all();
 }
 
+void CommandSender::resume() {
+  {
+    const std::lock_guard lock(mutex_);
+    paused_ = false;
+  }
+  changed_.notify_all();
+}
+
 void CommandSender::close() {
   {
     const std::lock_guard lock(mutex_);
@@ -71,12 +79,21 @@ bool CommandSender::transmit(Command& command, bool queued, unsigned stops) {
   // A caller that waits has the result; of a queued command the client hears only through the hook.
   if ((!written && !queued) || end == State::Stopped) return false;
   if (end != State::Answered) {
-    stop();
-    hooks_.unanswered();
+    giveUp(command, queued);
     return false;
   }
   if (queued) awaitRestart(command, before, stops);
   return true;
+}
+
+void CommandSender::giveUp(const Command& command, bool queued) {
+  stop();
+  std::unique_lock lock(mutex_);
+  paused_ = queued;
+  lock.unlock();
+  hooks_.unanswered(command.data.value);
+  lock.lock();
+  changed_.wait(lock, [this] { return !paused_ || closed_; });
 }
 
 void CommandSender::awaitRestart(const Command& command, const std::array<Presence, 3>& before, unsigned stops) {

@@ -37,7 +37,7 @@ class CommandSender {
   struct Hooks {
     std::function<bool(TRAN_DATA_EX&)> write;                      // false: the transport did not take it
     std::function<bool(int unit, const TRAN_DATA_EX&)> succeeded;  // what the unit answered
-    std::function<void()> unanswered;                              // no answer came in time, or the exchange failed
+    std::function<void(int number)> unanswered;                    // no answer came in time, or the exchange failed
   };
 
   CommandSender(Hooks hooks, const SendWaits& waits) : hooks_(std::move(hooks)), waits_(waits) {}
@@ -47,6 +47,8 @@ class CommandSender {
   // Forgets the queue and ends the wait for a restart; with `present` also that for an answer. What is sent later
   // isn't touched.
   void stop(bool present = true);
+  // After a queued command without an answer the queue stands still until this is called.
+  void resume();
   // Refuses all from now on, and returns when nobody sends any more.
   void close();
 
@@ -63,6 +65,7 @@ class CommandSender {
 
   bool transmit(Command& command, bool queued, unsigned stops);
   unsigned stops();
+  void giveUp(const Command& command, bool queued);
   void awaitRestart(const Command& command, const std::array<Presence, 3>& before, unsigned stops);
   void count(unsigned Presence::* what, int unit);
 
@@ -75,6 +78,7 @@ class CommandSender {
   State state_ = State::Idle;
   int number_ = 0;
   unsigned stops_ = 0;  // a queued command that was there before the last one is not sent
+  bool paused_ = false;
   bool closed_ = false;
   std::array<Presence, 3> units_;  // by unit number
 

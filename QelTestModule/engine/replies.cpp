@@ -7,7 +7,12 @@
 
 namespace {
 
-constexpr std::uint32_t WM_EXCHANGE_ENDED = 0xA001;  // to the engine's own window: number of the command, answered
+// To the engine's own window.
+constexpr std::uint32_t WM_EXCHANGE_ENDED = 0xA001;     // number of the command, answered
+constexpr std::uint32_t WM_EXCHANGE_GIVEN_UP = 0xA002;  // number of the command
+constexpr std::uint32_t WM_QUEUE_RESUME = 0xA003;
+
+constexpr Message kUnanswered{WM_TM_COMM_STATE, 0, 1};
 constexpr std::uint32_t kCheckerMessages = WM_TM_SUB_OPEN - WM_TM_MAIN_OPEN;
 constexpr std::string_view kWantsIdentity = "5@USL00";  // error code of a unit that takes enciphered commands only
 
@@ -19,10 +24,16 @@ bool isOfChannel(Byte code) {
 }  // namespace
 
 std::int64_t CQelTestModule_BL::handle(const Message& message) {
-  if (message.number == WM_EXCHANGE_ENDED)
-    sender_->ended(static_cast<int>(message.first), message.second != 0);
-  else
-    takeResults(message);
+  switch (message.number) {
+    case WM_EXCHANGE_ENDED: sender_->ended(static_cast<int>(message.first), message.second != 0); break;
+    case WM_EXCHANGE_GIVEN_UP:
+      givenUp_ = static_cast<int>(message.first);
+      MessageWindow::post(client_, kUnanswered);
+      MessageWindow::post(window_->id(), {WM_QUEUE_RESUME});
+      break;
+    case WM_QUEUE_RESUME: sender_->resume(); break;
+    default: takeResults(message);
+  }
   return 0;
 }
 
@@ -43,6 +54,13 @@ void CQelTestModule_BL::endExchange(int number, bool answered) {
   MessageWindow::post(window_->id(), {WM_EXCHANGE_ENDED, static_cast<std::uint64_t>(number), answered});
 }
 
+// Called by the sender. Here, too, the queue goes on only behind the message: the client takes it for the end of all
+// that it has queued, so what it queued after the failure must not be on its way by then.
+void CQelTestModule_BL::tellUnanswered(int number) {
+  if (!queued_) return MessageWindow::post(client_, kUnanswered);
+  MessageWindow::post(window_->id(), {WM_EXCHANGE_GIVEN_UP, static_cast<std::uint64_t>(number)});
+}
+
 void CQelTestModule_BL::take(int unit, const Result& result) {
   switch (result.notifyType) {
     case kUsbOpened:
@@ -54,7 +72,10 @@ void CQelTestModule_BL::take(int unit, const Result& result) {
       sender_->closed(unit);
       return notify(unit, WM_TM_MAIN_CLOSE, result.CtrlMI, result.BulkMI);
     case kUsbBegun: return setFailure(*unitOf(unit), "");
-    case kUsbSent: return notify(unit, WM_TM_MAIN_SEND, result.CtrlMI, result.BulkMI);
+    case kUsbSent:
+      // One that goes out after it was given up would pass for the next command, and so would its answer.
+      if (result.value != 0 && result.value <= givenUp_) return;
+      return notify(unit, WM_TM_MAIN_SEND, result.CtrlMI, result.BulkMI);
     case kUsbReply: return takeReply(unit, result);
     case kUsbMessage:
       // First the cause: a client takes the first end that it sees for it.

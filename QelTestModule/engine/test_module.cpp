@@ -56,6 +56,7 @@ int CQelTestModule_BL::Initialize(const std::string& model, const std::string& s
   if (initialized_) return 0;
   initialized_ = true;
   queued_ = queue != 0;
+  givenUp_ = 0;
   window_.emplace([this](const Message& message) { return handle(message); });
   sender_ = std::make_unique<CommandSender>(
       CommandSender::Hooks{.write = [this](auto& command) { return write(command); },
@@ -65,7 +66,7 @@ int CQelTestModule_BL::Initialize(const std::string& model, const std::string& s
                                      statusOfReply(unit, {command.CtrlMI, command.BulkMI, command.SC[0]});
                                  return status == 'O' || (unit == kSubUnit && status == 0);
                                },
-                           .unanswered = [this] { MessageWindow::post(client_, {WM_TM_COMM_STATE, 0, 1}); }},
+                           .unanswered = [this](int number) { tellUnanswered(number); }},
       waits);
 
   auto& log = CTmDataModel::GetInstance()->log;

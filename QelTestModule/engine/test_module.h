@@ -172,6 +172,7 @@ class CQelTestModule_BL {
   std::int64_t handle(const Message& message);
   void takeResults(const Message& message);
   void endExchange(int number, bool answered);
+  void tellUnanswered(int number);
   void take(int unit, const Result& result);
   void takeReply(int unit, const Result& reply);
   void setFailure(Unit& unit, std::string why);
@@ -187,6 +188,7 @@ class CQelTestModule_BL {
   std::mutex filling_;  // else a frame could take the image or the fields of another thread's command
   std::atomic<bool> initialized_ = false;
   bool queued_ = true;
+  int givenUp_ = 0;  // the last queued command that the client was told to expect no answer to
   std::atomic<int> client_ = 0;
   Unit main_, checker_;
   std::unique_ptr<Transport> transport_;

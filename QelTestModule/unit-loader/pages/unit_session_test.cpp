@@ -210,18 +210,39 @@ TEST_F(Session, TakesNoOtherAnswerForThatOfADownload) {
 }
 
 TEST_F(Session, TakesNoLateAnswerForThatOfTheNextDownload) {
+  for (const auto limit : {100ms, 0ms}) {  // given up after the file has gone out, and before
+    start();
+    load({kMain});
+    unit->main.fault({.kind = FaultKind::Slow, .argument = 500, .mi = 'D'});
+    unit->main.fault({.kind = FaultKind::StayAway, .mi = 'D'});
+    engine.waits.slowAnswer = limit;
+    session->download();
+    ASSERT_TRUE(becomesIdle());
+    // The unit takes the file after all and leaves; the window hears of both only after the next click.
+    while (unit->main.present()) std::this_thread::sleep_for(1ms);
+    engine.waits = {};
+    session->download();
+    ASSERT_TRUE(becomesIdle());
+    EXPECT_THAT(results(), ElementsAre("Fail")) << limit.count();
+  }
+}
+
+// Else the window would be idle, and could be closed, while the unit takes the file.
+TEST_F(Session, SendsNoFileBehindAFailureThatItHasNotHeardOf) {
   start();
   load({kMain});
-  unit->main.fault({.kind = FaultKind::Slow, .argument = 500, .mi = 'D'});
-  unit->main.fault({.kind = FaultKind::StayAway, .mi = 'D'});
-  engine.waits.slowAnswer = 100ms;
+  unit->checker.leave(0ms);
+  ASSERT_TRUE(cellsBecome("OX"));
+  engine.VersionRead(kSubUnit);
+  std::this_thread::sleep_for(50ms);  // it fails while the window reads a large file
   session->download();
-  ASSERT_TRUE(becomesIdle());
-  // The unit takes the file after all and leaves; the window hears of both only after the next click.
-  while (unit->main.present()) std::this_thread::sleep_for(1ms);
-  session->download();
+  std::this_thread::sleep_for(50ms);  // and another one
   ASSERT_TRUE(becomesIdle());
   EXPECT_THAT(results(), ElementsAre("Fail"));
+
+  session->toggleModule(1, 1), engine.ReadEEPROM();
+  EXPECT_TRUE(until([&] { return !session->modules().isChecked(1); })) << "the queue goes on";
+  EXPECT_EQ(unit->main.runs('D'), 0);
 }
 
 TEST_F(Session, AlwaysComesBack) {
