@@ -17,6 +17,14 @@ constexpr char kBeside[] = ".new";  // behind the name of a file that is being r
 
 std::error_code lastError() { return {errno, std::generic_category()}; }
 
+// The part of an append that a full disk still took: the next one would go on in the middle of its line. It stays when
+// another process has written behind it.
+bool takeBack(const Descriptor& file, off_t written) {
+  const off_t end = ::lseek(file.get(), 0, SEEK_CUR);
+  struct stat state{};
+  return ::fstat(file.get(), &state) == 0 && state.st_size == end && ::ftruncate(file.get(), end - written) == 0;
+}
+
 }  // namespace
 
 fs::path installationRoot() {
@@ -32,7 +40,11 @@ bool appendToFile(const fs::path& file, std::string_view text, mode_t mode) {
     fs::create_directories(file.parent_path(), ignored);
     fd = open();
   }
-  return fd && ::write(fd.get(), text.data(), text.size()) == static_cast<ssize_t>(text.size());
+  if (!fd) return false;
+  const ssize_t written = ::write(fd.get(), text.data(), text.size());
+  if (written == std::ssize(text)) return true;
+  if (written > 0) takeBack(fd, written);
+  return false;
 }
 
 std::error_code moveFile(const fs::path& from, const fs::path& to) {

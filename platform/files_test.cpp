@@ -34,7 +34,8 @@ TEST(Files, AFullDiskLeavesTheOldFile) {
     std::signal(SIGXFSZ, SIG_IGN);
     const rlimit limit{100, 100};
     ::setrlimit(RLIMIT_FSIZE, &limit);
-    ::_exit(replaceFile(file, std::string(200, 'x')) ? 0 : 1);
+    const std::string tooLong(200, 'x');
+    ::_exit(replaceFile(file, tooLong) && !appendToFile(file, tooLong) ? 0 : 1);
   }
   int status = 0;
   ::waitpid(child, &status, 0);
