@@ -34,13 +34,19 @@ class CQelMelvic_DataStore : public CommonHeadStore<CQelMelvic_DataStore, CQelMe
 class CQelTolvar_DataStore : public DataStore<CQelTolvar_DataStore, CQelTolvar_Data, kTolvarStore> {
  public:
   auto* GetBulkRecvHead(Byte CtrlMI, Byte BulkMI, Byte SC0) const {
-    return inAnswer<Tolvar_BULK_RECV_HEAD>({CtrlMI, BulkMI, SC0});
+    return inAnswer<Tolvar_BULK_RECV_HEAD>(bulk(CtrlMI, BulkMI, SC0));
   }
   auto* GetBulkRecvDataHead(Byte CtrlMI, Byte BulkMI, Byte SC0) const {
-    return inAnswer<Tolvar_BULK_RECV_DATA_HEAD>({CtrlMI, BulkMI, SC0}, sizeof(Tolvar_BULK_RECV_HEAD));
+    return inAnswer<Tolvar_BULK_RECV_DATA_HEAD>(bulk(CtrlMI, BulkMI, SC0), sizeof(Tolvar_BULK_RECV_HEAD));
   }
-  Byte GetStatusCode(Byte CtrlMI, Byte BulkMI, Byte SC0) const { return status({CtrlMI, BulkMI, SC0}); }
-  std::string GetErrorCode(Byte CtrlMI, Byte BulkMI, Byte SC0) const { return error({CtrlMI, BulkMI, SC0}); }
+  Byte GetStatusCode(Byte CtrlMI, Byte BulkMI, Byte SC0) const { return status(bulk(CtrlMI, BulkMI, SC0)); }
+  std::string GetErrorCode(Byte CtrlMI, Byte BulkMI, Byte SC0) const { return error(bulk(CtrlMI, BulkMI, SC0)); }
+
+ private:
+  // Code 0 is the control request that announces a command. Its answer has no bulk head, so it gets a key of no record.
+  static CommandKey bulk(Byte CtrlMI, Byte BulkMI, Byte SC0) {
+    return BulkMI != 0 ? CommandKey{CtrlMI, BulkMI, SC0} : CommandKey{};
+  }
 };
 
 class CDroskDataStore : public OwnHeadStore<CDroskDataStore, CQelDrosk_Data, kDroskStore> {

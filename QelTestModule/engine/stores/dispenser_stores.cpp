@@ -147,7 +147,9 @@ constexpr StoreRow kPlonixStore = storeRow<CQelPlonix_DataStore, NoLog>({.status
 TrilsaHeads* CQelTrilsa_DataStore::headsOf(const CommandKey& key, int layout) {
   const Row* answer = key.CtrlMI == 'A' ? findAnswer(key.CtrlMI, key.BulkMI, key.SC0, layout) : nullptr;
   if (!answer) return nullptr;
-  TrilsaAnswer* detail = key.BulkMI == 'T' ? detailOfTest() : nullptr;
+  // A refusal may end within the heads. It is not copied, and the detail record still holds an earlier answer.
+  const bool whole = answer->bytes().size() >= sizeof(TrilsaHeads);
+  TrilsaAnswer* detail = key.BulkMI == 'T' && whole ? detailOfTest() : nullptr;
   return detail ? &detail->fixed : reinterpret_cast<TrilsaHeads*>(answer->record->start);
 }
 

@@ -19,6 +19,12 @@ class BulkHeadStore : public CommonHeadStore<Self, Data, row> {
 
 class CQelZendar_DataStore : public BulkHeadStore<CQelZendar_DataStore, CQelZendar_Data, kZendarStore> {
  public:
+  // Not of the USB retries, and not of a code without a record of its own.
+  TM_BULK_SEND_HEAD* GetBulkSendHead(Byte CtrlMI, Byte BulkMI, Byte SC0) override {
+    const Row* command = findCommand(CtrlMI, BulkMI, SC0);
+    const bool offered = command && command->code != kAny && command->code != 'W';
+    return offered ? BulkHeadStore::GetBulkSendHead(CtrlMI, BulkMI, SC0) : nullptr;
+  }
   Zendar_BULK_RECV_SENDDATA* GetRecvBulkSendData(Byte CtrlMI, Byte BulkMI, Byte SC0) const {
     const Row* answer = findAnswer(CtrlMI, BulkMI, SC0);
     const bool known = answer && answer->code != kAny;

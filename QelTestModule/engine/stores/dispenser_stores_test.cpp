@@ -2,6 +2,9 @@
 #include "QelTestModule/engine/stores/dispenser_stores.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
 
 #include "QelTestModule/engine/stores/deposit_stores.h"
 #include "QelTestModule/framework/dispenser-protocols/testing/made_frames.h"
@@ -62,13 +65,17 @@ TEST(DispenserStores, OfferNoBlockThatAnAnswerLacks) {
   CQelMelvic_DataStore melvic;
   CDroskDataStore drosk;
   CQelObrix_DataStore obrix;
+  CQelTolvar_DataStore tolvar;
+  EXPECT_EQ(zendar.GetBulkSendHead('A', 'P', 0), &zendar.get<Zendar_SEND_DISPENSE>().head);
   EXPECT_EQ(zendar.GetRecvBulkSendData('A', 'P', 0), &zendar.get<Zendar_RECV_DISPENSE>().sendData);
   EXPECT_EQ(krellan.GetBulkRecvSendData('A', 'Z', 0), &krellan.get<Krellan_RECV_UNKNOWN>().sendData);
   EXPECT_EQ(drosk.GetRecvBulkSendData('A', '5', 0), &drosk.get<Drosk_RECV_SCANSTART>().fixed.sendData);
   EXPECT_EQ(obrix.GetRecvBulkSendData2('A', 'V', 0), &obrix.get<Obrix_RECV_VERSIONREAD>().fixed.sendData2);
   const void* none[] = {zendar.GetRecvBulkSendData('A', 'Z', 0), zendar.GetRecvBulkSendData('P', 0, 0),
                         melvic.GetBulkRecvSendData('A', 'D', 0), melvic.GetBulkRecvSendData('A', 'M', 0),
-                        drosk.GetRecvBulkSendData('A', 'U', 0),  obrix.GetRecvBulkSendData2('A', 'D', 0)};
+                        drosk.GetRecvBulkSendData('A', 'U', 0),  obrix.GetRecvBulkSendData2('A', 'D', 0),
+                        zendar.GetBulkSendHead('A', 'Z', 0),     zendar.GetBulkSendHead('A', 'W', 0x10),
+                        tolvar.GetBulkRecvHead('A', 0, 0)};
   for (std::size_t i = 0; i < std::size(none); ++i) EXPECT_EQ(none[i], nullptr) << i;
 }
 
@@ -84,6 +91,8 @@ TEST(DispenserStores, TrilsaHeadsFollowCduTypeAndTest) {
 
   taken(store, 'T', 0, zeros(186, {{20, "\x20\x08\x01"}, {184, "ab"}}));
   EXPECT_EQ(store.GetBulkRecvHead('A', 'T', 0), &store.testCrg.fixed.head);
+  taken(store, 'T', 0, zeros(24, {{8, "N"}, {20, "\x20\x08\x01"}}));
+  EXPECT_EQ(store.GetBulkRecvHead('A', 'T', 0)->status, 'N') << "a short refusal of the same test";
   taken(store, 'T', 0, zeros(184, {{20, "\x20\x08\x02"}}));
   EXPECT_EQ(store.GetBulkRecvHead('A', 'T', 0), &store.get<Trilsa_RECV_TEST_COMMAND>().fixed.head);
   EXPECT_EQ(textOf(store.testCrg.data), "ab");
@@ -123,6 +132,25 @@ TEST_F(SavedDispensers, KeepBothLayoutsAndTheImage) {
   std::filesystem::remove(root / "SaveData/Trilsa_6.dat");
   EXPECT_EQ(wemble.LoadSendData(), 0);
   EXPECT_EQ(toolkitLog(), "송신 데이터 읽기 실패:'6' : Retract\r\n");
+}
+
+TEST_F(SavedDispensers, FullDiskLeavesNoCutImage) {
+  CDroskDataStore saved, loaded;
+  auto& image = saved.get<Drosk_SEND_BINDOWNLOAD>().data;
+  image = {1, 2, 3};
+  ASSERT_EQ(saved.SaveSendData(), 1);
+
+  image.resize(200'000);
+  std::signal(SIGXFSZ, SIG_IGN);
+  rlimit before{};
+  ::getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit full{100'000, before.rlim_max};
+  ::setrlimit(RLIMIT_FSIZE, &full);
+  const int result = saved.SaveSendData();
+  ::setrlimit(RLIMIT_FSIZE, &before);
+  EXPECT_EQ(result, 0);
+  EXPECT_EQ(loaded.LoadSendData(), 1);
+  EXPECT_EQ(loaded.get<Drosk_SEND_BINDOWNLOAD>().data.size(), 3u);
 }
 
 TEST_F(SavedDispensers, PlonixKeepsTwelveRequests) {

@@ -1,21 +1,42 @@
 #include "QelTestModule/engine/stores/saved_records.h"
 
+#include <unistd.h>
+
 #include <algorithm>
+#include <cerrno>
+#include <vector>
 
 #include "QelTestModule/framework/base/data_model.h"
 #include "QelTestModule/framework/base/helpers/files.h"
+#include "platform/files.h"
 #include "platform/text.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
+bool writeRecord(StoredRecord& record, Byte type, ISerializer& to) {
+  Wire wire(to, type);
+  record.fields(wire);
+  return wire.ok();
+}
+
+// Whole or not at all: a download reaches to the end of its file, so a cut one would load as a shorter image.
+bool replaceRecord(StoredRecord& record, Byte type, const fs::path& file) {
+  if (::access(file.c_str(), W_OK) != 0 && errno != ENOENT) return false;
+  CCountingSerializer counter;
+  if (!writeRecord(record, type, counter)) return false;
+  std::vector<Byte> bytes(static_cast<std::size_t>(counter.GetSerializedBytes()));
+  CSerializer to(bytes.data(), counter.GetSerializedBytes());
+  return writeRecord(record, type, to) && !replaceFile(file, textOf(bytes), 0640, Flush::No);
+}
+
 struct Direction {
   bool (*move)(StoredRecord& record, Byte type, const fs::path& file);
   std::string_view failure;
   bool loads;
 };
-constexpr Direction kSaving{saveRecord, "송신 데이터 저장 실패:", false};
+constexpr Direction kSaving{replaceRecord, "송신 데이터 저장 실패:", false};
 constexpr Direction kLoading{loadRecord, "송신 데이터 읽기 실패:", true};
 
 StoredRecord* recordOf(const CommandStore& store, const SavedRecord& saved) {
@@ -46,9 +67,7 @@ bool moveAll(const Direction& direction, CommandStore& store, const SavedSet& se
 
 bool saveRecord(StoredRecord& record, Byte type, const fs::path& file) {
   CFileSerializer to(file);
-  Wire wire(to, type);
-  record.fields(wire);
-  return wire.ok();
+  return writeRecord(record, type, to);
 }
 
 bool loadRecord(StoredRecord& record, Byte type, const fs::path& file) {

@@ -35,7 +35,8 @@ struct SavedSet {
 bool saveRecord(StoredRecord& record, Byte type, const std::filesystem::path& file);
 bool loadRecord(StoredRecord& record, Byte type, const std::filesystem::path& file);
 
-// True when no record failed. Saving makes the folder; loading without it fails at once, and logs nothing.
+// True when no record failed. Saving makes the folder, and keeps the earlier file of a record that fails; loading
+// without the folder fails at once, and logs nothing.
 bool saveRecords(CommandStore& store, const SavedSet& set, const std::filesystem::path& folder);
 bool loadRecords(CommandStore& store, const SavedSet& set, const std::filesystem::path& folder);
 
