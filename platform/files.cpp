@@ -53,8 +53,19 @@ std::error_code moveFile(const fs::path& from, const fs::path& to) {
   if (to.has_parent_path()) fs::create_directories(to.parent_path(), error);
   fs::rename(from, to, error);
   if (error != std::errc::cross_device_link) return error;
-  fs::copy(from, to, fs::copy_options::copy_symlinks, error);
-  if (!error) fs::remove(from, error);
+
+  // Half a copy must not take the name: it would stay there, and keep the whole one out.
+  const fs::path beside = to.string() + kBeside;
+  std::error_code ignored;
+  fs::remove(beside, ignored);
+  fs::copy(from, beside, fs::copy_options::copy_symlinks, error);
+  const Descriptor copy(::open(beside.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
+  if (!error && copy && ::fdatasync(copy.get()) != 0) error = lastError();
+  if (!error) fs::rename(beside, to, error);
+  if (error)
+    fs::remove(beside, ignored);
+  else
+    fs::remove(from, error);
   return error;
 }
 

@@ -128,6 +128,8 @@ void clearExpiredFiles(const fs::path& folder, const Expiry& expiry) {
   std::error_code ignored;
   if (!isFolderToClean(folder) || !fs::is_directory(folder, ignored)) return;
   Cleaning cleaning{[&](const fs::path& path, const fs::file_status& status) {
+    // A part of the tree that lies on another disk: without its link, new files would fill this one.
+    if (!expiry.movesTo.empty() && fs::is_symlink(status)) return Cleaning::kStays;
     if (expiry.sparesProtected) {
       if (fs::is_directory(status)) return Cleaning::kGoes;
       const bool isReadOnly = (status.permissions() & fs::perms::owner_write) == fs::perms::none;

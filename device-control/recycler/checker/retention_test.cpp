@@ -9,6 +9,7 @@
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
 #include "platform/files.h"
+#include "platform/testing/small_disk.h"
 #include "platform/testing/test_root.h"
 
 namespace fs = std::filesystem;
@@ -114,6 +115,26 @@ TEST_F(CleanUp, TheBackupKeepsAFileForTheRestOfItsDays) {
   leftAfter(11);
   EXPECT_FALSE(fs::exists(moved));
   EXPECT_TRUE(fs::exists(root / "Oscavel/BACKUPQLV/Tibrant/SERIALNUMBERS/2024/03/27/OUT/Ferow.gsn"));
+}
+
+TEST_F(CleanUp, APartOnAnotherDiskKeepsItsLink) {
+  Qel_SetRegIntValue(keys::kTxtLog, "DaysToBackUp", 3);
+  const auto link = root / "Oscavel/Exe/Tibrant/IMG";
+  fs::rename(link, root / "elsewhere");
+  fs::create_directory_symlink(root / "elsewhere", link);
+  EXPECT_EQ(leftAfter(4), "bank daily note suspect unit-log unknown ");
+  leftAfter(11);
+  EXPECT_TRUE(fs::is_symlink(link) && fs::is_empty(root / "elsewhere"));
+}
+
+TEST_F(CleanUp, AFullBackupDiskGetsNoHalfFile) {
+  const SmallDisk disk(root / "Oscavel/BACKUPQLV", 64);
+  if (!disk) GTEST_SKIP() << "needs the right to mount";
+  Qel_SetRegIntValue(keys::kTxtLog, "DaysToBackUp", 3);
+  replaceFile(root / files.at("note"), std::string(100'000, 'x'));
+  EXPECT_EQ(leftAfter(4), "bank daily note suspect unit-log unknown ");
+  EXPECT_TRUE(fs::is_empty(root / "Oscavel/BACKUPQLV/Tibrant/IMG/2024/03/27"));
+  EXPECT_EQ(readFile(root / "Oscavel/BACKUPQLV/Tibrant/P6/2024/03/27/Ferow.gbc"), "content");
 }
 
 }  // namespace
