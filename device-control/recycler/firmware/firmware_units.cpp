@@ -13,6 +13,9 @@ std::string runningVersion(const FirmwareUnit& unit) {
   return isBlank ? "V000000" : upperCase(unit.version);
 }
 
+// The unit has lost its firmware or its database, and needs its file more than ever.
+bool isNone(std::string_view version) { return version.find_first_not_of('0', 1) == version.npos; }
+
 bool replacesItsLoaders(const CheckerModel& checker) {
   constexpr std::pair<std::string_view, std::string_view> kLeastApplication[] = {
       {"53", "V010011"}, {"54", "V010011"}, {"55", "V010021"}, {"56", "V010009"}, {"57", "V010009"}};
@@ -95,8 +98,7 @@ Verdict judgeFile(std::string_view fileVersion, const FirmwareUnit& unit, const 
     if (fileVersion == running) return {Verdict::kSkip};
   } else if (fileVersion <= running) {
     return {Verdict::kSkip, "Firmware version equal or greater than Bin file version"};
-  } else if (before && before->prefix == unit.prefix && running < runningVersion(*before)) {
-    // With another prefix the place of a database has gone to another currency.
+  } else if (before && running < runningVersion(*before) && !isNone(running)) {
     return {Verdict::kRetire, "Firmware has been downgraded"};
   }
   const auto objection = familyObjection(unit, versions);

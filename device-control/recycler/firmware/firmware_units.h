@@ -38,6 +38,6 @@ struct Verdict {
   std::string_view warning = "";
 };
 
-// `before`: the same unit in the pass before, or null.
+// `before`: the same unit before it took this file in the last pass; null when it hasn't.
 Verdict judgeFile(std::string_view fileVersion, const FirmwareUnit& unit, const FirmwareUnit* before,
                   const Versions& versions, DownloadOption option);

@@ -1,5 +1,7 @@
 #include "device-control/recycler/firmware/update_pass.h"
 
+#include <algorithm>
+
 #include "device-control/recycler/firmware/firmware_files.h"
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/vorn_trace.h"
@@ -25,24 +27,23 @@ std::vector<std::pair<std::string, std::string>> namedVersions(const Versions& v
 
 }  // namespace
 
-UpdatePass::Outcome UpdatePass::UpdateFirmware(const Versions& versions, const Versions* before, bool isLast) {
+UpdatePass::Outcome UpdatePass::UpdateFirmware(const Versions& versions, std::span<const FirmwareUnit> updated,
+                                               bool isLast) {
   TraceNormal(kTag, "UpdateFirmware");
   TraceNormal(kTag, "## BC FPGA Module : [%s]", versions.checker.board);
   if (versions.checker.IsBcVersion548()) TraceNormal(kTag, "## UV CIS BC Module");
   TraceNormal(kTag, "## FPGA Version [%s] byZorCPUMain[%d] byZorCPURbuu[%d]", versions.checker.model(),
               versions.mainCpu, versions.recyclingCpu);
 
-  const auto units = firmwareUnits(versions), unitsBefore = firmwareUnits(before ? *before : versions);
   Outcome outcome;
   bool holdsMainBoardBack = false;  // a new one might not run the old recycling unit
-  for (std::size_t i = 0; i < units.size(); ++i) {
-    const auto& unit = units[i];
+  for (const auto& unit : firmwareUnits(versions)) {
     if (!unit.isFitted(checker_.isFitted(), link_.outerKind())) continue;
     if (unit.database != 0 && versions.databases[static_cast<std::size_t>(unit.database - 1)].isUnusable) {
       deleteDatabase(unit.database, outcome);
       continue;
     }
-    const auto file = fileToSend(unit, before ? &unitsBefore[i] : nullptr, versions);
+    const auto file = fileToSend(unit, updated, versions);
     if (!file) continue;
     if (unit.part == FirmwarePart::MainBoard && holdsMainBoardBack)
       TraceWarning(kTag, "<-- Because Failed to Download RBU Module skipped the downlaod to Main Module!!");
@@ -60,7 +61,8 @@ void UpdatePass::deleteDatabase(int number, Outcome& outcome) {
   Qel_SetRegStringValue("SOFTWARE\\ATM\\EP_Version", formatted("Vorn_BCDB%d", number), "");
 }
 
-std::optional<std::filesystem::path> UpdatePass::fileToSend(const FirmwareUnit& unit, const FirmwareUnit* before,
+std::optional<std::filesystem::path> UpdatePass::fileToSend(const FirmwareUnit& unit,
+                                                            std::span<const FirmwareUnit> updated,
                                                             const Versions& versions) const {
   const auto option = static_cast<DownloadOption>(options_.GetEPDownloadOption());
   if (option == DownloadOption::None) return std::nullopt;
@@ -68,7 +70,9 @@ std::optional<std::filesystem::path> UpdatePass::fileToSend(const FirmwareUnit& 
   if (!file || !unit.fitsCpu(versions)) return std::nullopt;
   const auto version = GetFileVersion(*file);
   TraceNormal(kTag, "## %s Bin File Version=[%s] EP Version=[%s]", unit.prefix, version, unit.version);
-  const auto verdict = judgeFile(version, unit, before, versions, option);
+  const auto before = std::ranges::find_if(
+      updated, [&](const auto& each) { return each.prefix == unit.prefix && each.database == unit.database; });
+  const auto verdict = judgeFile(version, unit, before == updated.end() ? nullptr : &*before, versions, option);
   if (!verdict.warning.empty()) TraceWarning(kTag, "%s", verdict.warning);
   if (verdict.action == Verdict::kRetire) retireFile(*file, unit, options_.GetDelBinFileWhenDowngrade() != 0);
   return verdict.action == Verdict::kSend ? file : std::nullopt;
@@ -93,6 +97,7 @@ bool UpdatePass::send(const FirmwareUnit& unit, const std::filesystem::path& fil
   if (unit.device() == CQelDevCommWrapper::kMainUnit) outcome.mustConfigure = true;
   if (result != 0) return false;
   TraceNormal(kTag, "## Success to download for %s", GetFileVersion(file));
+  outcome.updated.push_back(unit);
   if (unit.device() == CQelDevCommWrapper::kBillChecker) outcome.checkerMustReboot = outcome.mustConfigure = true;
   return true;
 }

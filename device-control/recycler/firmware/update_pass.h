@@ -10,17 +10,18 @@ class UpdatePass {
     bool hasTried = false;  // to delete or send anything
     bool checkerMustReboot = false;
     bool mustConfigure = false;
+    std::vector<FirmwareUnit> updated;  // with their old versions
   };
 
   UpdatePass(const Context& context, CQelDevCommWrapper& link, BillChecker& checker, Collector& collector)
       : options_(context.host.options), link_(link), checker_(checker), download_(context, link, collector) {}
 
-  // `before`: the versions of the pass before, null in the first.
-  Outcome UpdateFirmware(const Versions& versions, const Versions* before, bool isLast);
+  // `updated`: by the pass before. A version that has fallen after a failed download is no fault of the file.
+  Outcome UpdateFirmware(const Versions& versions, std::span<const FirmwareUnit> updated, bool isLast);
 
  private:
   void deleteDatabase(int number, Outcome& outcome);
-  std::optional<std::filesystem::path> fileToSend(const FirmwareUnit& unit, const FirmwareUnit* before,
+  std::optional<std::filesystem::path> fileToSend(const FirmwareUnit& unit, std::span<const FirmwareUnit> updated,
                                                   const Versions& versions) const;
   bool send(const FirmwareUnit& unit, const std::filesystem::path& file, Outcome& outcome);
 

@@ -169,6 +169,11 @@ const Case kCases[] = {
      {{"EPAP-Marsk-RBUBD-D010204.bin", "rbu=D010100", "EPAP-Marsk-RBUBD-D010204_D010100.bin"}},
      "rbu=D010100 "},
 
+    {"LostFirmwareIsNoDowngrade",
+     [](Rig& rig) { rig.device([](marsk::State& state) { state.versions.recyclingUnit = "V010203"; }); },
+     {{"EPAP-Marsk-RBUBD-V010204.bin", "rbu=VXXXXXX"}},
+     "rbu=VXXXXXX rbu=VXXXXXX rbu=VXXXXXX rbu=VXXXXXX "},
+
     {"FailedRecyclingUnitInTheLastPass",
      [](Rig& rig) { setRetries(0), rig.refuse('d'); },
      {{"EPAP-Marsk-RBUBD-D010204.bin", "rbu=D010204"}, {"EPAP-Marsk-MAINBD-D011113.bin", "x"}},
@@ -296,6 +301,18 @@ TEST_F(Update, ARefusedImageIsADeviceErrorUntilTheReset) {
   EXPECT_EQ(status().device, kDeviceError);
   EXPECT_EQ(reset(), 0);
   expectPayout();
+}
+
+TEST_F(Update, ABoardThatFallsBackAfterAFailedDownloadGetsItsFileAgain) {
+  dropMain();
+  refuse('D', 1);
+  bench.afterCommand = [this](char mi, DEV_RESP& response) {
+    if (mi == 'D' && response.result == kResultDeviceError)
+      device([](marsk::State& state) { state.versions.main = "D011014"; });
+  };
+  EXPECT_EQ(update(), 0);
+  EXPECT_TRUE(recycler->IsFirmwareVersionAtLeast("011113"));
+  EXPECT_FALSE(fs::is_empty(folder));
 }
 
 TEST_F(Update, ADeviceThatHasRestartedUnheardIsConfiguredAgain) {

@@ -77,6 +77,7 @@ int Initialiser::closeOuterShutter(bool goesOn) {
 int Initialiser::updateFirmware() {
   const auto lastPass = host_.options.GetEPDownloadRetryCount();
   std::optional<Versions> before;
+  UpdatePass::Outcome outcome;
   for (std::uint32_t pass = 0; pass <= lastPass; ++pass) {
     readOuterVersion();
     const int configured = TraceFailure(kTag, "Fail to ConfigureCashInit with return=%d", ConfigureCashInit(pass));
@@ -91,7 +92,7 @@ int Initialiser::updateFirmware() {
     const auto now = versions();
     TraceNormal(kTag, "UpdateFirmware. retry=%d", pass);
     traceVersions(kTag, now, before ? &*before : nullptr);
-    const auto outcome = pass_.UpdateFirmware(now, before ? &*before : nullptr, pass == lastPass);
+    outcome = pass_.UpdateFirmware(now, outcome.updated, pass == lastPass);
     if (!outcome.hasTried) break;
     if (outcome.mustConfigure) configureRequired_ = true;
     if (outcome.checkerMustReboot) checker_.reboot();
