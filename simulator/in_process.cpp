@@ -77,7 +77,9 @@ std::int32_t askChecker(UsbEndpoint& device, const DEV_CMD& command, DEV_RESP& r
   if (const auto taken = device.write(std::move(frame)); taken && taken->then) taken->then();
 
   response.result = kResultCommunication;
-  const auto piece = device.read(1 << 30);
+  auto piece = device.read(1 << 30);
+  while (piece && !piece->then && !piece->bytes.empty() && piece->bytes[0] != command.bulkMi)
+    piece = device.read(1 << 30);
   if (!piece) return kDevAnswerLost;
   if (piece->then) piece->then();
   const auto& answer = piece->bytes;

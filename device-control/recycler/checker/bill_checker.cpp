@@ -55,6 +55,10 @@ bool isGood(const DEV_RESP& response) {
   return response.result == kResultSuccess || response.result == kResultNegative;
 }
 
+std::string versionFields() {
+  return std::string(2, '\0') + std::string(10, ' ') + LocalTime::now().text("%04d%02d%02d%02d%02d%02d");
+}
+
 int codeOf(const std::optional<std::vector<Byte>>& answer) { return answer ? 0 : xfs::kHardwareError; }
 
 }  // namespace
@@ -89,8 +93,7 @@ BillChecker::BillChecker(Host& host, CQelDevCommWrapper& link)
     : host_(host), link_(link), isFitted_(host.options.GetSysConfigValue("BillChecker", 1) != 0) {}
 
 int BillChecker::readVersion() {
-  const auto fields = std::string(2, '\0') + std::string(10, ' ') + LocalTime::now().text("%04d%02d%02d%02d%02d%02d");
-  const auto answer = send(Row::kVersion, 0, 0, bytesOf(std::string_view(fields)));
+  const auto answer = send(Row::kVersion, 0, 0, versionFields());
   if (!answer || answer->size() < sizeof(VersionAnswer)) return codeOf(answer);
   VersionAnswer told;
   std::copy_n(answer->begin(), sizeof told, reinterpret_cast<Byte*>(&told));
@@ -115,7 +118,7 @@ int BillChecker::setUsbReset() {
     const auto value = host_.options.GetBCConfigValue(name, otherwise);
     return value > 255 ? otherwise : static_cast<Byte>(value);
   };
-  const Byte fields[] = {0, 0, option("USBResetInterval", 1)};
+  const std::string fields{0, 0, static_cast<char>(option("USBResetInterval", 1))};
   const bool enables = host_.options.GetBCConfigValue("USBReset", 1) == 1;
   const auto answer = send(Row::kUsbReset, enables, option("USBResetTimeout", 6), fields);
   if (answer && answer->size() >= 8) {
@@ -213,9 +216,19 @@ DEV_CMD BillChecker::commandOf(char mi, Byte first, Byte second, std::span<const
           .data = data};
 }
 
+// Answers bear the letter of their command, and no number. One that comes too late would pass for that of the next
+// command, and from then on each picture would be that of the note before. On its way to a version the link skips them.
+std::optional<std::vector<Byte>> BillChecker::send(const Row& row, Byte first, Byte second, std::string_view fields) {
+  const std::lock_guard turn(turn_);
+  if (owesAnswer_ && row.mi != Row::kVersion.mi && !exchange(Row::kVersion, 0, 0, versionFields())) return std::nullopt;
+  auto answer = exchange(row, first, second, fields);
+  owesAnswer_ = !answer;
+  return answer;
+}
+
 // `fields` are the first bytes of the body.
-std::optional<std::vector<Byte>> BillChecker::send(const Row& row, Byte first, Byte second,
-                                                   std::span<const Byte> fields) {
+std::optional<std::vector<Byte>> BillChecker::exchange(const Row& row, Byte first, Byte second,
+                                                       std::string_view fields) {
   Body body;
   std::ranges::copy(fields, body.begin());
   auto command = commandOf(row.mi, first, second, body);

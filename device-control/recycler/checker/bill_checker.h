@@ -69,13 +69,16 @@ class BillChecker {
 
  private:
   struct Row;
-  std::optional<std::vector<Byte>> send(const Row& row, Byte first = 0, Byte second = 0,
-                                        std::span<const Byte> fields = {});
+  std::optional<std::vector<Byte>> send(const Row& row, Byte first = 0, Byte second = 0, std::string_view fields = "");
+  std::optional<std::vector<Byte>> exchange(const Row& row, Byte first, Byte second, std::string_view fields);
 
   Host& host_;
   CQelDevCommWrapper& link_;
   const bool isFitted_;
   std::atomic<unsigned> disowned_ = 0;
+
+  std::mutex turn_;          // held for an exchange
+  bool owesAnswer_ = false;  // the last one has failed
 
   mutable std::mutex mutex_;  // guards what follows
   Loaders loaders_;

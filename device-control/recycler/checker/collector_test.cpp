@@ -6,6 +6,7 @@
 
 #include "device-control/recycler/testing/checker_rig.h"
 #include "platform/testing/picture_files.h"
+#include "platform/testing/small_disk.h"
 #include "platform/testing/traces.h"
 
 namespace fs = std::filesystem;
@@ -278,6 +279,40 @@ TEST_F(Collecting, NoFaultOfPicturesOrLogsTouchesThePayout) {
     bench.afterCheckerCommand = [](auto&, auto&) {};
     bench.checkerEndpoint.comeBack();
   }
+}
+
+TEST_F(Collecting, PicturesLeaveRoomForTheRecord) {
+  const SmallDisk disk(bench.root / "Oscavel/Exe", 35'000);
+  if (!disk) GTEST_SKIP() << "needs the right to mount";
+  startWith(0x84000000);
+  ASSERT_EQ(pay({120}), 0);
+  handOut();
+  endAfter("F3.120 ");
+  EXPECT_THAT(files(R"(\.gbc$)"), testing::Not(IsEmpty()));
+  EXPECT_THAT(tracesOf(bench.root), HasSubstr("_120.gbc: No space left"));
+  startWith(0);
+  EXPECT_EQ(pay({1}), 0);
+  EXPECT_EQ(recycler->Present(), 0);
+  recycler.reset();
+}
+
+TEST_F(Collecting, ALateAnswerPassesForNoOtherPicture) {
+  startWith(0x84000000);
+  // The host reads another answer and is told of a time-out: the true one still lies in the checker.
+  bench.checkerEndpoint.fault({.kind = FaultKind::OldAnswerFirst, .mi = 'F'});
+  std::atomic<bool> isLate = false;
+  bench.afterCheckerCommand = [&](const DEV_CMD&, DEV_RESP& response) {
+    if (!isLate.exchange(true)) response = {.result = kResultTimeOut};
+    isLate.notify_all();
+  };
+  ASSERT_EQ(pay({3}), 0);
+  isLate.wait(false);
+  handOut();
+  ASSERT_EQ(pay({3}), 0);
+  endAfter("F3.3 ");
+  std::vector<int> notes;
+  for (const auto& picture : files(R"(\.gbc$)")) notes.push_back(readFile(picture)->at(136'072));
+  EXPECT_THAT(notes, ElementsAre(1, 2, 3));
 }
 
 TEST_F(Collecting, NoPayoutWaitsForTheEndOfAnExchangeWithTheChecker) {

@@ -64,9 +64,29 @@ void cleanDatedFolders(const Tree& tree, SystemClock::time_point now) {
   }
 }
 
+// The operation record is written anew with each booking, and no note is paid out while it can't be.
+bool leavesRoomForTheRecord(const fs::path& file, std::size_t size) {
+  constexpr std::uintmax_t kSpareRoom = 32 << 20;
+  for (auto folder = file.parent_path(); folder.has_relative_path(); folder = folder.parent_path()) {
+    std::error_code missing;
+    const auto disk = fs::space(folder, missing);
+    if (!missing) return disk.capacity == 0 || disk.available >= kSpareRoom + size;  // some tell no sizes
+  }
+  return true;
+}
+
+std::error_code write(const fs::path& file, std::string_view content) {
+  constexpr mode_t kMode = 0640;
+  if (!leavesRoomForTheRecord(file, content.size())) return std::make_error_code(std::errc::no_space_on_device);
+  const auto error = replaceFile(file, content, kMode, Flush::No);
+  // The clean-up may have taken an old, empty folder from under it.
+  return error == std::errc::no_such_file_or_directory ? replaceFile(file, content, kMode, Flush::No) : error;
+}
+
 }  // namespace
 
 void CleanUpLogFolders(const CQelVornProperty& options, SystemClock::time_point now, const std::stop_token& stop) {
+  Qel_MakeDirectories(options.GetLogDir());
   for (const auto& tree : treesOf(options)) {
     if (stop.stop_requested()) return;
     if (tree.rule == Tree::kDatedFolders)
@@ -96,10 +116,7 @@ fs::path unusedName(const fs::path& file) {
 }
 
 bool Retention::save(std::string_view tag, const fs::path& file, std::string_view content) {
-  constexpr mode_t kMode = 0640;
-  auto error = replaceFile(file, content, kMode, Flush::No);
-  // The clean-up may have taken an old, empty folder from under it.
-  if (error == std::errc::no_such_file_or_directory) error = replaceFile(file, content, kMode, Flush::No);
+  const auto error = write(file, content);
   if (error) TraceError(tag, "Could not write %s: %s", file.string(), error.message());
   noteSavedFile();  // also after a failure: a full disk needs the clean-up most
   return !error;

@@ -25,6 +25,7 @@ class Retention {
   explicit Retention(const CQelVornProperty& options) : options_(options) {}
 
   // Whole or absent, also after a kill; a power cut may lose it. False, with an error line under `tag`: absent.
+  // The last megabytes of a disk count as taken.
   bool save(std::string_view tag, const std::filesystem::path& file, std::string_view content);
   void noteSavedFile();  // for one that was written some other way
   void cleanUpSoon();
