@@ -40,13 +40,14 @@ void NoteImages::fetchRejected(const ImageOrder& order, std::span<const int> pos
 bool NoteImages::fetch(const ImageOrder& order, ImageKind kind, int position, const TextSink& recognised) {
   const auto image = checker_.readImage(kind, position);
   if (!image) return false;
-  if (image->file().empty()) return true;
   const auto* extension = kind == ImageKind::Note ? "gbc" : "bcd";
   const auto file = checkerFolder(options_, "IMG", order.time) /
                     formatted("Ferow_IM_%s_%03d.%s", order.time.text("%04d%02d%02d%02d%02d%02d"), position, extension);
-  TraceInformation(kTag, "-->Bill %s file=[%s]", extension, file.string());
-  if (files_.save(kTag, file, textOf(image->file())) && recognised && savesImages_ && kind == ImageKind::Note)
-    recognised(recognise(file, position));
+  const bool hasPicture = !image->file().empty();
+  if (hasPicture) TraceInformation(kTag, "-->Bill %s file=[%s]", extension, file.string());
+  const bool isSaved = hasPicture && files_.save(kTag, file, textOf(image->file()));
+  // Without a file the note still takes its place in the list, or it would get the next one's number.
+  if (recognised && savesImages_ && kind == ImageKind::Note) recognised(isSaved ? recognise(file, position) : "");
   return true;
 }
 

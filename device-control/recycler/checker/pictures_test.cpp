@@ -270,6 +270,13 @@ TEST_F(Pictures, OutsideLibrariesReadTheirNumbers) {
   EXPECT_THAT(tracesOf(bench.root), HasSubstr("(004) Failed to ProcessA2iA with error(17)=[smudged]"));
   ASSERT_EQ(pay({1}), 0);
   EXPECT_EQ(extra("NoteSerialNumList", xfs::kCdmStatus), "SN1,");
+  handOut();
+
+  bench.afterCheckerCommand = [](const DEV_CMD& command, DEV_RESP& response) {
+    if (command.parameter[1] == 3 && command.parameter[2] == 1) response.data.resize(600);
+  };
+  ASSERT_EQ(pay({2}), 0);
+  EXPECT_EQ(extra("NoteSerialNumList", xfs::kCdmStatus), "," + cut + ",") << "a note without a picture keeps its place";
   recycler.reset();
 }
 
