@@ -23,6 +23,7 @@ std::int32_t executeCommand(UsbDevice& device, const DEV_CMD& command, UsbDevice
                             const ExecOptions& options, DEV_RESP& response) {
   if (command.commandClass == kAskForLastAnswer) return fetchAnswer(device, command, timeout, response);
   if (!device.resynchronise(command)) device.sequence().setNext(1);
+  if (command.bulkMi) device.dropStrayAnswers();
 
   std::int32_t code = kDevControlFailed;
   for (int attempt = 1; attempt <= kTries; ++attempt) {

@@ -69,6 +69,15 @@ struct BillChecker : Firmware {
   const std::vector<Byte> body = std::vector<Byte>(506);
 };
 
+TEST_F(BillChecker, AnAnswerTooManyIsNotTakenForTheNextPicture) {
+  machine.answer('F', {.data = std::vector<Byte>(200'000, 1)});
+  device.fault({.kind = FaultKind::OldAnswerFirst});
+  run(command('F'));
+  machine.answer('F', {.data = std::vector<Byte>(200'000, 2)});
+  ASSERT_EQ(run(command('F')), kDevDone);
+  EXPECT_EQ(response.data.back(), 2);
+}
+
 TEST_F(BillChecker, AnswersInItsOwnFrames) {
   machine.answer('J', {.data = {1, 2, 3}});
   EXPECT_EQ(run(command('J')), kDevDone);

@@ -82,6 +82,20 @@ void UsbDevice::dropUnnamedAnswer(const DEV_CMD& command) {
   if (answers.next(end)) answers.skip(end);
 }
 
+void UsbDevice::dropStrayAnswers() {
+  constexpr Time kGlance(1);
+  constexpr std::size_t kPiece = 64 * 1024;
+  if (deviceClass_ != DeviceClass::Usb1 || !claim()) return;
+  std::vector<Byte> piece(kPiece);
+  std::size_t dropped = 0;
+  for (const Deadline end(waits.uncollected); !end.passed();) {
+    const auto count = port_->read(piece, dropped == 0 ? kGlance : waits.betweenTries).count;
+    if (count == 0) break;
+    dropped += count;
+  }
+  if (dropped != 0) trace_(DevCommTraceError, "SendBulkData", "Dropped %d bytes of an earlier answer.", dropped);
+}
+
 bool UsbDevice::readPrevious(const DEV_CMD& command, const ExecOptions& options, Time timeout, PreviousAnswer which,
                              DEV_RESP& response) {
   if (deviceClass_ == DeviceClass::Usb1) return false;
