@@ -20,6 +20,8 @@ inline constexpr JobTexts kNoteImages{"CMarsk::LogImageThread", "Kill BC Image T
 inline constexpr JobTexts kRejectImages{"CMarsk::RejectNoteImageThread", "Kill BC Image Reject Thread"};
 inline constexpr JobTexts kUnknownNotes{"CMarsk::UnknownNoteThread", "Kill Unknown BC Image Thread"};
 inline constexpr JobTexts kCleanUp{"CMarsk::DeleteLogFileThread"};
+inline constexpr JobTexts kSerialList{"CMarsk::SerialListThread", "", "------------S T A R T LIST------------",
+                                      "------------E   N   D LIST------------"};
 inline constexpr JobTexts kSerialImages{"CMarsk::SerialImageThread", "", "------------S T A R T SERIAL------------",
                                         "------------E   N   D SERIAL------------"};
 inline constexpr JobTexts kSerialBlock{"CMarsk::GsnImageThread", "", "------------S T A R T GSN------------",

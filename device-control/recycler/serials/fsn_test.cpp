@@ -117,6 +117,29 @@ TEST_F(Fsn, EachBankGetsItsPassages) {
   EXPECT_NE(contentOf(R"(GZH/CNY_\d{14}\.FSN)"), "") << "the backups of bank 4";
 }
 
+TEST_F(Fsn, TheFileOfAnotherTransactionIsNeitherNamedNorContinued) {
+  setBank(7);
+  startReady();
+  ASSERT_EQ(pay({3}), 0);
+  pay_in::takeOut(*this);
+  takeCalls();
+  pay_in::begin(*this);
+  failNextFile();
+  count({{100, 1}});
+  EXPECT_EQ(inIni("LEVEL4_COUNT") + inIni("FSNDirectory"), "1 ");
+  count({{100, 2}});
+  EXPECT_EQ(takeCalls(), "begin 1;begin 2;");
+  ASSERT_EQ(store(), 0);
+
+  setBank(5);  // its counts leave no file
+  startReady();
+  ASSERT_EQ(pay({1}), 0);
+  pay_in::takeOut(*this);
+  pay_in::begin(*this);
+  count({{100, 1}});
+  EXPECT_EQ(ini().get("Cash_Info", "FSNDirectory"), options->GetFsnFilePath());
+}
+
 TEST_F(Fsn, AFailedPayoutTakesOnlyItsOwnFileAlong) {
   set("dwNotSaveFsnIfError", 1);
   startReady();

@@ -89,7 +89,7 @@ int CQelFsnWrapper::GetDotMatrixEx(std::span<const Byte> fieldData, FsnRecord::G
 }
 
 int CQelFsnWrapper::MakeFSNFile(const LocalTime& time, std::span<const FsnRecord> records, FsnTarget& target) {
-  return forward(kMakeTag, [&] {
+  const int result = forward(kMakeTag, [&] {
     const auto bank = options_.GetBankCode();
     target = fsnTargetOf({.bankCode = bank,
                           .base = bank == 7 ? options_.GetFSNFileName() : options_.GetFsnFilePath(),
@@ -106,6 +106,8 @@ int CQelFsnWrapper::MakeFSNFile(const LocalTime& time, std::span<const FsnRecord
     return makeFile_(target.file.c_str(), target.appends, &head, static_cast<std::uint32_t>(records.size()),
                      records.data());
   });
+  if (result != 0 && !target.appends) begun_ = false;
+  return result;
 }
 
 int CQelFsnWrapper::DeleteFsnData(std::uint32_t days) const {

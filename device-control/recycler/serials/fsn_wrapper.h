@@ -25,10 +25,13 @@ class CQelFsnWrapper {
   explicit CQelFsnWrapper(const CQelVornProperty& options);
   ~CQelFsnWrapper();
 
+  bool isBound() const { return bound_; }
+
   // Field data that are missing count as zeros. After a failure the text is empty, the glyph blank.
   int GetDotMatrix(std::span<const Byte> fieldData, std::string& text) const;
   int GetDotMatrixEx(std::span<const Byte> fieldData, FsnRecord::Glyph& glyph) const;
-  // `target` tells where the library was sent; without one it stays.
+  // `target` tells where the library was sent; without one it stays. Nothing is appended to a file that couldn't be
+  // begun: it may still hold the transaction before.
   int MakeFSNFile(const LocalTime& time, std::span<const FsnRecord> records, FsnTarget& target);
   int DeleteFsnData(std::uint32_t days) const;
 

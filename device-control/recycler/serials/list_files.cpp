@@ -50,6 +50,7 @@ std::string transactionLine(const PassedNotes& passed) {
                    field("Field3"));
 }
 
+// Empty when the system refuses the cipher.
 std::string enciphered(std::string text, std::string_view keyText) {
   constexpr std::size_t kBlock = 8;
   Bytes<kBlock> key;
@@ -58,15 +59,6 @@ std::string enciphered(std::string text, std::string_view keyText) {
   cipher.SetKey(key);
   text.resize((text.size() + kBlock - 1) / kBlock * kBlock);
   return std::string(textOf(cipher.Process(CDesCipher::kEncrypt, bytesOf(text))));
-}
-
-// A torn line would put all later ones out of step with the cipher's blocks.
-bool appendWhole(const fs::path& file, std::string_view line) {
-  std::error_code missing, ignored;
-  const auto size = fs::file_size(file, missing);
-  if (appendToFile(file, line)) return true;
-  fs::resize_file(file, missing ? 0 : size, ignored);
-  return false;
 }
 
 }  // namespace
@@ -105,17 +97,26 @@ void writeListFiles(const CQelVornProperty& options, const SerialList& list, con
   if (!plain && key.empty())
     return TraceError(kTag, "KeyManagement is empty: %s and %s aren't written", listFile.string(),
                       transactions.string());
-  const auto stored = [&](const std::string& text) { return plain ? text : enciphered(text, key); };
+  auto text = listText(list, passed), line = transactionLine(passed);
+  text += textOf(bytesOf(U16(signedSum(text))));
+  if (!plain) text = enciphered(text, key), line = enciphered(line, key);
+  if (text.empty() || line.empty())
+    return TraceError(kTag, "DES isn't available: %s and %s aren't written", listFile.string(), transactions.string());
 
   TraceInformation(kTag, "file=[%s]", listFile.string());
-  auto text = listText(list, passed);
-  text += textOf(bytesOf(U16(signedSum(text))));
-  if (const auto error = replaceFile(listFile, stored(text)))
+  if (const auto error = replaceFile(listFile, text))
     TraceError(kTag, "Could not write %s: %s", listFile.string(), error.message());
 
   TraceInformation(kTag, "Transaction file=[%s]", transactions.string());
-  if (!appendWhole(transactions, stored(transactionLine(passed))))
-    TraceError(kTag, "Could not append to %s", transactions.string());
+  if (!appendWhole(transactions, line)) TraceError(kTag, "Could not append to %s", transactions.string());
+}
+
+bool appendWhole(const fs::path& file, std::string_view line) {
+  std::error_code missing, ignored;
+  const auto size = fs::file_size(file, missing);
+  if (appendToFile(file, line)) return true;
+  fs::resize_file(file, missing ? 0 : size, ignored);
+  return false;
 }
 
 std::uint16_t signedSum(std::string_view text) {

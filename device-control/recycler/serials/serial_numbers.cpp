@@ -1,6 +1,9 @@
 #include "device-control/recycler/serials/serial_numbers.h"
 
+#include <utility>
+
 #include "device-control/recycler/booking/cash_in_rules.h"
+#include "device-control/recycler/checker/job_texts.h"
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/serials/list_files.h"
 #include "device-control/recycler/serials/rejected_values.h"
@@ -11,6 +14,14 @@ namespace {
 
 constexpr std::string_view kTag = "CMarsk::_GetNoteSerialNumber";
 constexpr std::uint32_t kPicturesAfterError = 0x1, kListByWorker = 0x200;  // bits of dwNoteSerialImage
+
+// What goes wrong with one kind of record costs neither the others nor the command.
+template <class Write>
+void carryOnAfter(Write write) try {
+  write();
+} catch (const std::exception& error) {
+  TraceError(kTag, "Exception!! %s", error.what());
+}
 
 }  // namespace
 
@@ -85,10 +96,15 @@ void SerialNumbers::step(PassedNotes passed, const RecordWishes& wishes) try {
 }
 
 std::future<SerialNumbers::Numbers> SerialNumbers::askForNumbers(const PassedNotes& passed) {
+  // Until their own list has come, and if it never does, that of the command before would pass for these notes'.
+  if (!passed.notes.empty()) publishList(host_, {}, passed);
   const auto job = std::make_shared<std::packaged_task<Numbers()>>([this, passed] { return readNumbers(passed); });
   auto numbers = job->get_future();
   if (host_.options.GetNoteSerialImage() & kListByWorker)
-    worker_.post([job](const std::stop_token&) { (*job)(); });
+    worker_.post([job](const std::stop_token&) {
+      const JobTrace trace(jobs::kSerialList);
+      (*job)();
+    });
   else
     (*job)();
   return numbers;
@@ -97,16 +113,15 @@ std::future<SerialNumbers::Numbers> SerialNumbers::askForNumbers(const PassedNot
 SerialNumbers::Numbers SerialNumbers::readNumbers(const PassedNotes& passed) {
   constexpr std::size_t kListAt = 12;
   const auto answer = runner_.run(commands::kSerialNumbers, {});
-  if (answer.code != 0 || answer.from(kListAt).size() < sizeof(U16)) {
-    publishList(host_, {}, passed);  // else the list of the command before would pass for this one's
-    return {};
-  }
+  if (answer.code != 0 || answer.from(kListAt).size() < sizeof(U16)) return {};
   TraceDump(kTag, "# NoteSerialNumber:", answer.from(kListAt));
   const auto list = serialListOf(answer.from(kListAt));
   if (numberAt(answer.from(kListAt), 0, sizeof(U16)) == 0) return {};  // no note has passed
-  publishList(host_, list, passed);
-  writeListFiles(host_.options, list, passed);
-  collector_.files().noteSavedFile();
+  carryOnAfter([&] {
+    publishList(host_, list, passed);
+    writeListFiles(host_.options, list, passed);
+    collector_.files().noteSavedFile();
+  });
   Numbers numbers;
   for (const auto& entry : list) numbers.push_back(entry.first);
   return numbers;
@@ -154,21 +169,25 @@ void SerialNumbers::makeRecords(PassedNotes passed, std::future<Numbers> asked, 
   for (std::size_t i = 0; i < std::min(numbers.size(), passed.notes.size()); ++i)
     passed.notes[i].serialNumber = numbers[i];
 
-  if (wishes.any) records_.write(passed, noteTypes(), wishes);
-  rows_.SaveCashinfo(passed);
-  if (wishes.any && passed.passage == Passage::FromSlot) records_.keepRetract(std::move(passed), numbers.size());
+  if (wishes.any) carryOnAfter([&] { records_.write(passed, noteTypes(), wishes); });
+  carryOnAfter([&] { rows_.SaveCashinfo(passed); });
+  if (wishes.any && passed.passage == Passage::FromSlot) fromSlot_ = {std::move(passed), units_.table()};
+}
+
+void SerialNumbers::ResetSerialInfoFile(SerialReset kind) {
+  carryOnAfter([&] { records_.ResetSerialInfoFile(kind); });
 }
 
 void SerialNumbers::ReportRejectedNoteValues(const PhysicalUnits& before) {
   const auto now = units_.table();
-  if (before.size() != now.size() || std::ranges::equal(bytesOf(before), bytesOf(now))) {
-    records_.ResetSerialInfoFile(SerialReset::BeforeRetract);
-  } else {
-    const auto types = noteTypes();
-    const auto gained = notesGained(*units_.record().access(), before);
-    records_.replayRetract(static_cast<std::size_t>(gained.total()), types);
-    for (const auto& [name, notes] : countsByValue(gained, types))
-      host_.extraValues.publish(xfs::kCdmPresentStatus, name, std::to_string(notes));
-  }
-  records_.keepRetract({}, 0);
+  const auto fromSlot = std::exchange(fromSlot_, {}).value_or(FromSlot{{}, before});
+  if (before.size() != now.size() || std::ranges::equal(bytesOf(before), bytesOf(now)))
+    return ResetSerialInfoFile(SerialReset::BeforeRetract);
+  const auto types = noteTypes();
+  const auto gainedSince = [&](const PhysicalUnits& then) { return notesGained(*units_.record().access(), then); };
+  // What the units had gained before came out of the escrow, and says nothing about the notes from the slot.
+  const auto arrived = static_cast<std::size_t>(gainedSince(fromSlot.units).total());
+  carryOnAfter([&] { records_.replayRetract(fromSlot.passed, arrived, types); });
+  for (const auto& [name, notes] : countsByValue(gainedSince(before), types))
+    host_.extraValues.publish(xfs::kCdmPresentStatus, name, std::to_string(notes));
 }

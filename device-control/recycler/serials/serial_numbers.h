@@ -25,7 +25,7 @@ class SerialNumbers final : private CommandWatcher {
   PassedNotes passedNotes(Passage passage, const Answer& answer, std::int64_t amount) const;  // one that has arrived
   void step(PassedNotes passed, const RecordWishes& wishes = {});
 
-  void ResetSerialInfoFile(SerialReset kind) { records_.ResetSerialInfoFile(kind); }
+  void ResetSerialInfoFile(SerialReset kind);
   void SetContinuation(bool cashInActive) { records_.fsn().SetContinuation(cashInActive); }
   void withdrawFsnFile() { records_.withdrawFsnFile(); }
   void ReportRejectedNoteValues(const PhysicalUnits& before);  // at the end of a reject or retract
@@ -35,6 +35,10 @@ class SerialNumbers final : private CommandWatcher {
  private:
   using Numbers = std::vector<std::string>;  // one for each record of the device's list
   struct Pictures;
+  struct FromSlot {
+    PassedNotes passed;
+    PhysicalUnits units;  // while those notes lay in the escrow
+  };
 
   void before(const CommandRow& row) override;
   std::future<Numbers> askForNumbers(const PassedNotes& passed);
@@ -54,6 +58,7 @@ class SerialNumbers final : private CommandWatcher {
   const bool checkerFitted_;
   SerialRecords records_;
   NoteRows rows_;
+  std::optional<FromSlot> fromSlot_;  // of the reject or retract that is running
   // The device knows only the notes of its last command, so these jobs end before the next one moves any. They own
   // copies and take neither the gate nor the record's lock. Last: they use the other members.
   Worker worker_;

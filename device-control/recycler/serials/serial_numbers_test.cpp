@@ -1,6 +1,8 @@
 // The step after each command, in front of the simulated device: lists, retracts, the worker, and what goes wrong.
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <future>
 #include <random>
 #include <thread>
@@ -171,6 +173,29 @@ TEST_F(SerialsOnce, ARetractWalksOnlyOverNotesThatItHasRead) {
   EXPECT_EQ(inIni("Total-Records"), "0 ") << "none has arrived";
 }
 
+TEST_F(SerialsOnce, ARetractThatFailsHalfWayNamesOnlyNotesThatHaveArrived) {
+  switchOn(1);
+  startReady();
+  pay_in::begin(*this);
+  count({{100, 2}});
+  pay_in::putIn(*this, {{50, 2}});
+  bench.afterCommand = [&](char mi, DEV_RESP&) {
+    if (mi == 'A') bench.failNext('B');
+  };
+  EXPECT_EQ(retract(), xfs::kHardwareError);
+  EXPECT_EQ(extra("100", xfs::kCdmPresentStatus) + extra("50", xfs::kCdmPresentStatus), "20");
+  EXPECT_EQ(inIni("SerialNumber"), "") << "the notes from the slot are still in the escrow";
+}
+
+TEST_F(SerialsOnce, ARetractWithAListThatIsCutOffKeepsEachNoteInItsPlace) {
+  switchOn(1);
+  startReady();
+  ASSERT_EQ(pay({1, 1, 1}), 0);
+  changeList([](DEV_RESP& response) { response.data.resize(14 + 24); });
+  ASSERT_EQ(retract(), 0);
+  EXPECT_EQ(items(kGenuine), "3: 2: 1:AB00000001");
+}
+
 TEST_F(SerialsOnce, ANoteThatWasNotReadHasNoNumberAnywhere) {
   for (const int worker : {0, kByWorker}) {
     SCOPED_TRACE(worker);
@@ -204,10 +229,12 @@ TEST_F(SerialsOnce, AListThatComesTooLateLeavesTheRecordsWithoutNumbers) {
   switchOn(1, kRecords | kPlain | kByWorker);
   Qel_SetRegIntValue(keys::kBcConfig, "dwTimeout4SerialImage", 20);
   startReady();
+  extraValues.publish(xfs::kCimStatus, "SerialNumberLists", "of the command before");
   std::promise<void> paid;
   changeList([late = paid.get_future().share()](DEV_RESP&) { late.wait(); });
   EXPECT_EQ(pay({2}), 0);
   EXPECT_EQ(items(kGenuine), "1: 1:");
+  EXPECT_EQ(extra("SerialNumberLists"), "");
   paid.set_value();
   recycler.reset();
   EXPECT_EQ(inIni("SerialNumber"), "  ");
@@ -224,6 +251,7 @@ TEST_F(SerialsOnce, ABadListNeverTouchesThePayout) {
   } cases[] = {
       {"an error", [](DEV_RESP& r) { r.result = kResultDeviceError; }, "  ", 0},
       {"no data", [](DEV_RESP& r) { r.data.clear(); }, "  ", 0},
+      {"no entries", [](DEV_RESP& r) { putNumber(r.data, kCount, 2, 0); }, "  ", 0},
       {"cut in the second entry", [](DEV_RESP& r) { r.data.resize(kFirst + 2 * kEntry - 1); }, "X000000001  ", 2},
       {"cut in a position", [](DEV_RESP& r) { r.data.resize(kFirst + kEntry + 1); }, "X000000001  ", 2},
       {"65,535 entries",
@@ -271,6 +299,30 @@ TEST_F(SerialsOnce, FilesThatCanNotBeWrittenAreNamed) {
   const auto traces = tracesOf(bench.root);
   for (const char* file : {"[0-9]\\.list", "TransactionInfo_", "SNRInfo\\.ini", "Data/[0-9]+\\.txt", "GZH", "\\.mdb"})
     EXPECT_THAT(traces, ContainsRegex(formatted("ERROR[^\n]*Could not (write|append)[^\n]*%s", file)));
+}
+
+TEST_F(SerialsOnce, AFullDiskLeavesNoPieceOfALine) {
+  constexpr std::size_t kSize = 8'000'000;  // more than any other file has
+  switchOn(1);
+  setBank(2);
+  startReady();
+  ASSERT_EQ(pay({1}), 0);
+  std::vector<std::filesystem::path> growing;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(bench.root.path()))
+    if (std::regex_search(entry.path().native(), std::regex(R"((/Data/\d{8}|TransactionInfo_\d\d)\.txt$)")))
+      growing.push_back(entry);
+  ASSERT_EQ(growing.size(), 2u);
+  for (const auto& file : growing) std::filesystem::resize_file(file, kSize);
+
+  rlimit before;
+  ::getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit full{kSize + 20, before.rlim_max};
+  std::signal(SIGXFSZ, SIG_IGN);
+  ::setrlimit(RLIMIT_FSIZE, &full);
+  const int result = pay({2});
+  ::setrlimit(RLIMIT_FSIZE, &before);
+  EXPECT_EQ(result, 0);
+  for (const auto& file : growing) EXPECT_EQ(std::filesystem::file_size(file), kSize) << file;
 }
 
 TEST_F(SerialsOnce, AReaderAlwaysFindsAWholeFile) {

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "device-control/recycler/serials/list_files.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 #include "platform/files.h"
@@ -38,7 +39,10 @@ SerialRecords::SerialRecords(Host& host, const DeviceFacts& device, OperationSta
       iniFile_(iniFileOf(options_)),
       fsn_(options_),
       fsnFile_(options_.GetFsnFilePath()) {
-  if (std::error_code later; !iniFile_.empty()) fs::create_directories(iniFile_.parent_path(), later);
+  if (iniFile_.empty()) return;
+  std::error_code later;
+  fs::create_directories(iniFile_.parent_path(), later);
+  removeLeftovers(iniFile_);
   ResetSerialInfoFile(SerialReset::Always);
 }
 
@@ -54,8 +58,9 @@ void SerialRecords::write(const PassedNotes& passed, const NoteTypes& types, con
   report.notes = listNotes(passed, {}, types, format_);
   report.imageFolder = serialFolderOf(passed, options_.GetLogDir());
 
+  fsnFile_ = wishes.fsn ? options_.GetFsnFilePath() : fs::path();
   if (wishes.fsn && options_.IsSaveFsnFile()) writeFsnFile(report, passed.passage);  // first: the INI file names it
-  if (wishes.textFiles) writeIniFile(report, wishes.fsn);
+  if (wishes.textFiles) writeIniFile(report);
   publish(report);
   if (passed.passage == Passage::FromSlot) return;  // the rest comes with the replay
   if (wishes.textFiles) appendDailyRecord(report);
@@ -72,24 +77,21 @@ void SerialRecords::ResetSerialInfoFile(SerialReset kind) {
   if (kind == SerialReset::BeforeStore && !(options_.GetSaveSerialInfo4INIFile() & 0x1)) return;
   if (!hasIniFile()) return;
   const auto report = beginReport(LocalTime::now(), static_cast<int>(options_.GetCurrentCommand()));
-  writeIniFile(report, true);
+  fsnFile_ = options_.GetFsnFilePath();
+  begunFsnFile_ = false;
+  writeIniFile(report);
   publish(report);
 }
 
-void SerialRecords::keepRetract(PassedNotes passed, std::size_t numbered) {
-  retract_ = std::move(passed);
-  retractNumbered_ = numbered;
-}
-
-void SerialRecords::replayRetract(std::size_t arrived, const NoteTypes& types) {
+void SerialRecords::replayRetract(const PassedNotes& fromSlot, std::size_t arrived, const NoteTypes& types) {
   if (!state_.recordsSerials || !hasIniFile()) return;
   auto report = beginReport(LocalTime::now(), static_cast<int>(options_.GetCurrentCommand()));
-  const Walk walk{.first = retractNumbered_ - 1, .count = std::min(arrived, retractNumbered_), .backwards = true};
-  report.notes = listNotes(retract_, walk, types, format_);
-  report.imageFolder = serialFolderOf(retract_, options_.GetLogDir());
-  TraceAlways(tag_, "# Retract %d/%d", arrived, retractNumbered_);
+  const Walk walk{.first = fromSlot.notes.size() - 1, .count = arrived, .backwards = true};
+  report.notes = listNotes(fromSlot, walk, types, format_);
+  report.imageFolder = serialFolderOf(fromSlot, options_.GetLogDir());
+  TraceAlways(tag_, "# Retract %d/%d", arrived, fromSlot.notes.size());
 
-  writeIniFile(report, true);
+  writeIniFile(report);
   publish(report);
   appendDailyRecord(report);
   if (!report.notes.empty()) setItems(report);
@@ -116,9 +118,10 @@ void SerialRecords::writeFsnFile(const SerialReport& report, Passage passage) {
 
   FsnTarget target{fsnFile_};
   const int result = fsn_.MakeFSNFile(report.time, records, target);
-  fsnFile_ = target.file;
+  if (result != 0) TraceError(tag_, "Could not write the FSN file %s: return=%d", target.file.string(), result);
+  // After a failure the file may still hold the transaction before.
+  if (fsn_.isBound()) fsnFile_ = result == 0 ? target.file : fs::path();
   begunFsnFile_ = result == 0 && !target.appends;
-  if (result != 0) TraceError(tag_, "Could not write the FSN file %s: return=%d", fsnFile_.string(), result);
 }
 
 void SerialRecords::withdrawFsnFile() {
@@ -127,11 +130,10 @@ void SerialRecords::withdrawFsnFile() {
   if (error) TraceError(tag_, "Could not delete %s: %s", fsnFile_.string(), error.message());
 }
 
-void SerialRecords::writeIniFile(const SerialReport& report, bool namesFsnFile) const {
+void SerialRecords::writeIniFile(const SerialReport& report) const {
   if (iniFile_.empty()) return;
-  auto error = replaceFile(iniFile_, format_ == IniFormat::Second
-                                         ? secondIniFormat(report, options_, fsn_)
-                                         : firstIniFormat(report, options_, namesFsnFile ? fsnFile_ : fs::path()));
+  auto error = replaceFile(iniFile_, format_ == IniFormat::Second ? secondIniFormat(report, options_, fsn_)
+                                                                  : firstIniFormat(report, options_, fsnFile_));
   if (!error) return;
   TraceError(tag_, "Could not write %s: %s", iniFile_.string(), error.message());
   // The old one would pass for this operation's.
@@ -148,7 +150,7 @@ void SerialRecords::appendDailyRecord(const SerialReport& report) const {
                       note.passed->serialImage.native(), note.value, note.release, note.currency);
   line += formatted("|%02d%02d%02d;%d\r\n", report.time.hour, report.time.minute, report.time.second, command);
   const auto file = options_.GetSPSerialNoDir() / report.time.text("Data/%04d%02d%02d.txt");
-  if (!appendToFile(file, line)) TraceError(tag_, "Could not append to %s", file.string());
+  if (!appendWhole(file, line)) TraceError(tag_, "Could not append to %s", file.string());
 }
 
 void SerialRecords::setItems(const SerialReport& report) {

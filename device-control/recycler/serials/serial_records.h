@@ -29,9 +29,8 @@ class SerialRecords {
   void ResetSerialInfoFile(SerialReset kind);  // one that is there tells no notes afterwards
 
   // Notes from the slot lie in the escrow, and the last one goes on first. When it is known how many have arrived in
-  // the units, the records are made again, of those. `numbered`: the length of the device's list.
-  void keepRetract(PassedNotes passed, std::size_t numbered);
-  void replayRetract(std::size_t arrived, const NoteTypes& types);
+  // the units, the records are made again, of those.
+  void replayRetract(const PassedNotes& fromSlot, std::size_t arrived, const NoteTypes& types);
 
   // The last `write` has begun an FSN file, and its command has failed after all: the file goes. One that was appended
   // to holds other transactions, and stays.
@@ -43,7 +42,7 @@ class SerialRecords {
   SerialReport beginReport(LocalTime time, int command) const;
   bool hasIniFile() const;
   void writeFsnFile(const SerialReport& report, Passage passage);
-  void writeIniFile(const SerialReport& report, bool namesFsnFile) const;
+  void writeIniFile(const SerialReport& report) const;
   void appendDailyRecord(const SerialReport& report) const;
   void setItems(const SerialReport& report);
   void publish(const SerialReport& report) const;
@@ -57,8 +56,7 @@ class SerialRecords {
   const std::filesystem::path iniFile_;  // empty: none is kept
 
   CQelFsnWrapper fsn_;
-  std::filesystem::path fsnFile_;  // the last one
+  // The file of this operation's notes; szFsnFilePath while none is due; empty when it is held back or has failed.
+  std::filesystem::path fsnFile_;
   bool begunFsnFile_ = false;
-  PassedNotes retract_;
-  std::size_t retractNumbered_ = 0;
 };

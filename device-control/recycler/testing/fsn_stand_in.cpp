@@ -17,6 +17,7 @@ std::ofstream calls() {
 
 int MakeFSNFile(const char* path, int append, const void* head, std::uint32_t count, const void* records) {
   calls() << (append ? "append " : "begin ") << count << ';';
+  if (std::filesystem::remove(std::filesystem::path(std::getenv("QEL_ROOT")) / "fsn-fails")) return 1;
   std::ofstream file(path, append ? std::ios::app : std::ios::trunc);
   if (!append) file.write(static_cast<const char*>(head), 32);
   file.write(static_cast<const char*>(records), count * 1644);

@@ -21,6 +21,8 @@ class FsnStandIn {
   FsnStandIn(const FsnStandIn&) = delete;
   FsnStandIn& operator=(const FsnStandIn&) = delete;
 
+  static void failNextFile() { replaceFile(installationRoot() / "fsn-fails", ""); }  // and leave the old one as it is
+
   // Since the last time: "delete FOLDER DAYS;begin RECORDS;append RECORDS;"
   static std::string takeCalls() {
     const auto file = installationRoot() / "fsn-calls.txt";
