@@ -97,7 +97,8 @@ std::vector<Byte> SecurePeer::seal(const Command& command, const MachineAnswer& 
     return framing.answer(command, answer);
 
   const Command outer{.mi = kSealed, .id = command.id};
-  if (hostIdentity_ && isError(answer.status)) return framing.answer(outer, {answer.status, answer.code});
+  // In the clear, with all that it tells: after a jam the host books the notes from it.
+  if (hostIdentity_ && isError(answer.status)) return framing.answer(outer, answer);
   MachineAnswer inner = answer;
   if (hostIdentity_ && !inner.data.empty()) {
     // An answer that is given again brings no new number: the host may drop it unopened.
