@@ -115,7 +115,8 @@ std::optional<std::string> readFile(const fs::path& file, std::error_code* why) 
   Descriptor fd(::open(file.c_str(), O_RDONLY | O_CLOEXEC));
   struct stat status{};
   bool good = fd && ::fstat(fd.get(), &status) == 0;
-  if (good) content.resize(static_cast<std::size_t>(status.st_size));
+  // With room to spare, the read that finds the end needs no copy of it all.
+  if (good) content.resize(static_cast<std::size_t>(status.st_size) + 1);
   std::size_t size = 0;
   while (good) {
     if (size == content.size()) content.resize(size + 4096);  // also finds the end of a file that grew
