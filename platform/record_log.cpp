@@ -47,7 +47,7 @@ std::string sealed(std::span<const Byte> bytes, const std::optional<std::string>
       ::EVP_EncryptUpdate(context.get(), cipher.data(), &size, bytes.data(), static_cast<int>(bytes.size())) != 1 ||
       ::EVP_EncryptFinal_ex(context.get(), cipher.data() + size, &last) != 1)
     return "";
-  cipher.resize(static_cast<std::size_t>(size + last));
+  cipher.resize(static_cast<std::size_t>(size) + static_cast<std::size_t>(last));
   return withBase64("sealed " + hexText(iv) + " ", cipher) + "\r\n";
 }
 
@@ -125,7 +125,7 @@ void takeAway(const fs::path& folder, const std::string& set, sys_days limit, co
       if (target.empty())
         fs::remove(file->path(), kept);
       else
-        moveFile(file->path(), target / name / own);
+        kept = moveFile(file->path(), target / name / own);
     }
     fs::remove(day->path(), kept);
   }

@@ -44,10 +44,9 @@ bool Worker::waitForJobs(std::chrono::milliseconds limit) {
 }
 
 bool Worker::stopJobs(std::chrono::milliseconds limit) {
-  std::stop_source current;
   std::unique_lock lock(mutex_);
   jobs_.clear();
-  current = job_;
+  const std::stop_source current = job_;
   lock.unlock();
   current.request_stop();  // without the lock: callbacks of the stop run here
   if (std::this_thread::get_id() == thread_.get_id()) return true;

@@ -111,7 +111,10 @@ class SecureSession::Run {
   bool keepsRandom() const { return options_.hostIdentity || options_.alwaysRandom; }
   bool appendsRandom() const { return keepsRandom() && (options_.alwaysRandom || !command_.data.empty()); }
   bool sameConnection() const { return session_.opening_ == carrier_.openings(); }
-  SecureReply failed(std::string_view step, SecureReply reply) { return failedStep_ = step, reply; }
+  SecureReply failed(std::string_view step, SecureReply reply) {
+    failedStep_ = step;
+    return reply;
+  }
   void trace(Trace kind, const std::string& text) const { carrier_.trace(kind, text); }
 
   SecureSession& session_;
@@ -306,7 +309,7 @@ SecureReply SecureSession::Run::openAnswer(SecureReply reply) {
 SecureReply SecureSession::Run::fetchAnswer() {
   if (!keepsRandom()) return carrier_.previousAnswer(PreviousAnswer::Same);
   trace(Trace::Always, "## Need to reconnect the new crypto session ##");
-  const SecureReply lost{kSecureAnswerLost, kSessionRenewed, {}, {}, kSealed};
+  SecureReply lost{kSecureAnswerLost, kSessionRenewed, {}, {}, kSealed};
   if (carrier_.previousAnswer(PreviousAnswer::Ask).code != kSecureDone) return lost;
   session_.reset();
   if (shakeHands().code != kSecureDone) return lost;

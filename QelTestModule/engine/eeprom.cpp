@@ -126,7 +126,7 @@ std::string CQelTestModule_BL::GetDataFromEEPROM(int column, int row) const {
   const std::shared_lock inUse(life_);
   const auto* answer = eepromRules() ? main_.store->findAnswer('A', kEepromCode, 0) : nullptr;
   if (!answer) return {};
-  const auto cell = eepromCell(*eepromRules(), column, row, answer->bytes());
+  auto cell = eepromCell(*eepromRules(), column, row, answer->bytes());
   if (column != kEepromCountry || cell.empty()) return cell;
   return cell == kManyCountriesCode ? std::string(kManyCountries) : notes().GetNationName(cell);
 }

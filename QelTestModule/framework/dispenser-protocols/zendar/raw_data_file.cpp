@@ -62,7 +62,8 @@ bool appendRawData(const RawData& data, const LocalTime& time) {
   const auto folder = installationRoot() / "TMLog/DispenseLog" / time.text("%04d%02d%02d");
   const auto file = folder / time.text("RAW_DATA_%04d%02d%02d.csv");
   // One that can't be put aside grows on.
-  if (CxFile::GetFileSize(file) > kFull) moveFile(file, folder / time.text("RAW_DATA_%04d%02d%02d_%02d%02d%02d.csv"));
+  if (CxFile::GetFileSize(file) > kFull)
+    std::ignore = moveFile(file, folder / time.text("RAW_DATA_%04d%02d%02d_%02d%02d%02d.csv"));
 
   std::string text = CxFile::GetFileSize(file) == 0 ? headerLines() : "";
   for (std::size_t note = 0; note < RawData::kNotes && !isEmpty(data, note); ++note) {
