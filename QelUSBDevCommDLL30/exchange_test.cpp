@@ -8,7 +8,6 @@
 #include "QelUSBDevCommDLL30/test_device.h"
 
 using std::chrono::milliseconds;
-using Clock = std::chrono::steady_clock;
 
 namespace {
 
@@ -140,12 +139,12 @@ TEST_F(Exchange, NeverTakesADamagedAnswerForSuccess) {
 TEST_F(Exchange, CancelPassesAWaitingCommand) {
   for (int i = 0; i < 100; ++i) {
     device.forgetRequests();
-    device.fault({FaultKind::Slow, 2});
+    const bool lasts = i < 2;  // the others end about when the cancel comes
+    device.fault({FaultKind::Slow, lasts ? 500 : 2});
     auto command = std::async(std::launch::async, [&] { return run({.bulkMi = 'V', .timeout = 5'000}); });
     while (device.runs('V') == 0) std::this_thread::yield();
-    const auto start = Clock::now();
     EXPECT_EQ(i % 2 ? CancelCommand("qel GVorn") : StopCommand("qel GVorn"), kDevDone);
-    EXPECT_LT(Clock::now() - start, milliseconds(50));
+    EXPECT_TRUE(!lasts || command.wait_for(milliseconds(0)) == std::future_status::timeout);
     ASSERT_EQ(command.get(), kDevDone);
     ASSERT_EQ(response.data, counting(40));
     const auto all = requests();

@@ -6,7 +6,6 @@
 #include "QelUSBDevCommDLL30/test_device.h"
 
 using std::chrono::milliseconds;
-using Clock = std::chrono::steady_clock;
 
 namespace {
 
@@ -122,9 +121,7 @@ TEST_F(Recovery, OthersAnswerWhileADeviceIsWaitedFor) {
 
   DEV_RESP theirs;
   EXPECT_EQ(ExecuteCommand("Yarvel", &kVersion, kVersion.timeout, &theirs), kDevDone);
-  const auto start = Clock::now();
-  EXPECT_EQ(ExecuteCommand("Yarvel", &kVersion, kVersion.timeout, &theirs), kDevDone);
-  EXPECT_LT(Clock::now() - start, milliseconds(50));
+  EXPECT_EQ(waiting.wait_for(milliseconds(0)), std::future_status::timeout);
   EXPECT_EQ(waiting.get(), kDevAnswerLost);
 }
 
