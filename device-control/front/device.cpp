@@ -49,7 +49,7 @@ CQelVornDev::~CQelVornDev() {
   TraceInformation(kTag, ">>> Destructor");
   if (monitor_.joinable()) {
     TraceWarning(kTag, "[0x%08X] Thread still active", static_cast<std::uint32_t>(monitor_.native_handle()));
-    Close();
+    CQelVornDev::Close();
   }
   TraceInformation(kTag, "<<< Destructor");
 }

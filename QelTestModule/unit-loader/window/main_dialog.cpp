@@ -59,7 +59,7 @@ CQelTestModuleDlg::CQelTestModuleDlg(std::vector<std::string> models, const Argu
 UnitSession::Hooks CQelTestModuleDlg::hooks() {
   return {.changed = [this] { showState(); },
           .tell = [this](const auto& caption, const auto& text) { boxes_.add(shown(caption), shown(text)); },
-          .after = [this](auto time, auto call) { QTimer::singleShot(time, Qt::PreciseTimer, this, call); }};
+          .after = [this](auto time, auto call) { QTimer::singleShot(time, Qt::PreciseTimer, this, std::move(call)); }};
 }
 
 void CQelTestModuleDlg::askForArgTest() {
