@@ -213,8 +213,14 @@ void Collector::fetchSerialImages(const PassedNotes& passed, bool forIniFile, Se
   });
 }
 
+bool Collector::awaitSerialImages(milliseconds limit) {
+  serialImagesOverdue_ = !serialWorker_.waitForJobs(limit);
+  return !serialImagesOverdue_;
+}
+
 void Collector::finishSerialImages() {
-  if (serialWorker_.waitForJobs(milliseconds(host_.options.GetTimeout4SerialImage()))) return;
+  const milliseconds limit(std::exchange(serialImagesOverdue_, false) ? 0 : host_.options.GetTimeout4SerialImage());
+  if (serialWorker_.waitForJobs(limit)) return;
   TraceError(jobs::kSerialImages.tag, "Pictures of serial numbers are still being read: the rest is given up");
   serialWorker_.stopJobs(milliseconds(0));  // stopped, that job saves nothing more
 }

@@ -30,7 +30,7 @@ class Collector final : private CommandWatcher {
 
   // The next command that moves notes waits for them too, as long as dwTimeout4SerialImage allows.
   void fetchSerialImages(const PassedNotes& passed, bool forIniFile, SerialImages::Progress progress);
-  bool awaitSerialImages(std::chrono::milliseconds limit) { return serialWorker_.waitForJobs(limit); }
+  bool awaitSerialImages(std::chrono::milliseconds limit);
 
   void finishUnitLog();  // waits for it: it tells of a command that is over, and the next would push that out
   void stop();           // the same, and no job talks to the bill checker any more
@@ -69,6 +69,7 @@ class Collector final : private CommandWatcher {
   SerialImages serialImages_;
 
   bool unitLogPosted_ = false;
+  bool serialImagesOverdue_ = false;  // they have had their time: nobody waits for them again
   std::vector<int> rejected_;                     // positions, of the last command whose notes were read
   std::atomic<const JobTexts*> checkerJob_ = {};  // that began last
 
