@@ -65,7 +65,7 @@ class RecordFiles {
       if (!files_.save(kTag, file, *jpeg)) file.clear();
     }
     if (options_.GetMakeFileGBS() != 0) {
-      const auto size = static_cast<std::size_t>(image.width * image.height);
+      const auto size = static_cast<std::size_t>(image.width) * static_cast<std::size_t>(image.height);
       files_.save(kTag, fs::path(gsn).replace_extension("gbs"),
                   std::string(textOf(head)).append(textOf(area).substr(0, size)).append(textOf(red).substr(0, size)));
     }

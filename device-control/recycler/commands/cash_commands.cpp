@@ -228,7 +228,7 @@ int CashCommands::store() {
       TraceWarning(kStore, "More notes were stored than counted: the list follows the units");
       auto doubted = state_.levels.copy().doubted;
       const auto record = units_.record().access();
-      listStored(*record, before, pass, std::move(doubted), host_.options.GetCashInStatusWithP6() != 0);
+      listStored(*record, before, pass, doubted, host_.options.GetCashInStatusWithP6() != 0);
       record.commit();
     }
     serials_.step(serials_.passedNotes(Passage::Store, answer, amountOf(stored)),

@@ -246,7 +246,7 @@ void UnitChecks::compare(std::string_view service, const PCUINFO& known, PCUINFO
 }
 
 bool UnitChecks::haveCassettesChanged() const {
-  constexpr std::string_view kTag = "CMarsk::IsHWErrorIfCSTChange";
+  constexpr std::string_view kChangeTag = "CMarsk::IsHWErrorIfCSTChange";
   const auto& options = host_.options;
   const auto record = units_.record().access();
   for (std::size_t i = 0; i < kCassettes && i < record->physicalUnits.size(); ++i) {
@@ -257,13 +257,13 @@ bool UnitChecks::haveCassettesChanged() const {
     if (unit.fwItemType == set("fwItemType", kNoNotes) && unit.fwType == set("fwType", kTakesCashIn) &&
         unit.ulValues == set("ulValues", 1))
       continue;
-    TraceError(kTag,
+    TraceError(kChangeTag,
                "Device status changed to HWERROR due to [%s] Changed! \r\n fwItemType = [%d], fwType = [%d], ulValues "
                "= [%d]",
                unit.szPositionName.view(), unit.fwItemType, unit.fwType, unit.ulValues);
     return true;
   }
-  TraceAlways(kTag, "ERR_ACT_LOGICAL_RC_ERROR is cleared!");
+  TraceAlways(kChangeTag, "ERR_ACT_LOGICAL_RC_ERROR is cleared!");
   return false;
 }
 
