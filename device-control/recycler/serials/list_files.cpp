@@ -108,15 +108,7 @@ void writeListFiles(const CQelVornProperty& options, const SerialList& list, con
     TraceError(kTag, "Could not write %s: %s", listFile.string(), error.message());
 
   TraceInformation(kTag, "Transaction file=[%s]", transactions.string());
-  if (!appendWhole(transactions, line)) TraceError(kTag, "Could not append to %s", transactions.string());
-}
-
-bool appendWhole(const fs::path& file, std::string_view line) {
-  std::error_code missing, ignored;
-  const auto size = fs::file_size(file, missing);
-  if (appendToFile(file, line)) return true;
-  fs::resize_file(file, missing ? 0 : size, ignored);
-  return false;
+  if (!appendToFile(transactions, line)) TraceError(kTag, "Could not append to %s", transactions.string());
 }
 
 std::uint16_t signedSum(std::string_view text) {

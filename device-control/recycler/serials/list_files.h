@@ -19,9 +19,5 @@ void publishList(Host& host, const SerialList& list, const PassedNotes& passed);
 // Enciphered unless the settings ask for plain text. Without a key they aren't written.
 void writeListFiles(const CQelVornProperty& options, const SerialList& list, const PassedNotes& passed);
 
-// What a full disk leaves of the line is cut off again. It would become the beginning of the next transaction's line,
-// and put all later ones out of step with the cipher's blocks.
-bool appendWhole(const std::filesystem::path& file, std::string_view line);
-
 // Of a list file or a register list: the characters as signed bytes, added up.
 std::uint16_t signedSum(std::string_view text);

@@ -150,7 +150,7 @@ void SerialRecords::appendDailyRecord(const SerialReport& report) const {
                       note.passed->serialImage.native(), note.value, note.release, note.currency);
   line += formatted("|%02d%02d%02d;%d\r\n", report.time.hour, report.time.minute, report.time.second, command);
   const auto file = options_.GetSPSerialNoDir() / report.time.text("Data/%04d%02d%02d.txt");
-  if (!appendWhole(file, line)) TraceError(tag_, "Could not append to %s", file.string());
+  if (!appendToFile(file, line)) TraceError(tag_, "Could not append to %s", file.string());
 }
 
 void SerialRecords::setItems(const SerialReport& report) {
