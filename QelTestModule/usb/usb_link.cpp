@@ -73,7 +73,8 @@ bool UsbLink::begin(const QelUSB_DLL_DATA_EX& command, std::stop_token stop) {
     if (Clock::now() > end || !pause(stop_, kSlice)) return fail("another program uses the device"), false;
   }
   claimed_ = true;
-  if (!awaited_ || dropOldAnswers()) return true;
+  const bool mayHoldOne = awaited_ || (!rules_.numbersAnswers && isDownload());
+  if (!mayHoldOne || dropOldAnswers()) return true;
   return end(), false;
 }
 
@@ -135,8 +136,10 @@ bool UsbLink::write(std::span<const Byte> frame) {
 
 std::optional<std::vector<Byte>> UsbLink::read(Byte code) {
   auto answer = nextAnswer(code);
-  if (!answer || (!rules_.numbersAnswers && !takeLastAnswer(*answer, code))) return std::nullopt;
-  awaited_ = !rules_.numbersAnswers;  // nothing shows that this one was the last
+  if (!answer) return std::nullopt;
+  const bool isOwn = isBeyondDoubt();
+  if (!isOwn && !takeLastAnswer(*answer, code)) return std::nullopt;
+  awaited_ = !isOwn;  // nothing shows that this one was the last
   inherited_ = false;
   if (answer->size() >= rules_.toldLength(*answer)) return answer;
   return fail(formatted("the answer ended after %d of %d bytes", answer->size(), rules_.toldLength(*answer)));
@@ -181,9 +184,17 @@ void UsbLink::tickOff(Byte code) {
   heard_ = Clock::now();
 }
 
+bool UsbLink::isDownload() const { return rules_.downloads.find(static_cast<char>(BulkMI_)) != std::string_view::npos; }
+
+// The answer that has just come needs no wait for a later one. The code alone shows that only while nothing else is
+// owed, and never for a download, where an answer that nobody asked for would hide a refusal.
+bool UsbLink::isBeyondDoubt() const {
+  return rules_.numbersAnswers || (rules_.namesCode && owed_.empty() && !inherited_ && !isDownload());
+}
+
 // The present command is a download, and an answer is owed that would look like its own.
 bool UsbLink::downloadIsInDoubt() const {
-  if (rules_.downloads.find(static_cast<char>(BulkMI_)) == std::string_view::npos) return false;
+  if (!isDownload()) return false;
   return rules_.namesCode ? std::ranges::count(owed_, BulkMI_) > 0 : !owed_.empty();
 }
 

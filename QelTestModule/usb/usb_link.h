@@ -66,6 +66,8 @@ class UsbLink {
   bool isOfAnother(std::span<const Byte> answer, Byte code) const;
   bool dropOldAnswers();
   void tickOff(Byte code);
+  bool isDownload() const;
+  bool isBeyondDoubt() const;
   bool downloadIsInDoubt() const;
   void readSettings();
   std::nullopt_t fail(std::string why, bool lost = false);
