@@ -1,4 +1,4 @@
-// What the service costs, through the built program: a payout against the device's own share of it, and a question
+// What the service costs, through the built programs: a payout against the device's own share of it, and a question
 // against the bare socket. And what the transaction counters add to a payout.
 #include <chrono>
 #include <thread>
@@ -7,6 +7,7 @@
 #include "device-control/front/testing/terminal.h"
 #include "device-control/recycler/link/device_link.h"
 #include "device-control/recycler/testing/marsk_settings.h"
+#include "device-control/recycler/testing/simulated_bus.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
 #include "installation/testing/installed_root.h"
@@ -26,20 +27,42 @@ double microsecondsSince(Clock::time_point begun) {
   return std::chrono::duration<double, std::micro>(Clock::now() - begun).count();
 }
 
-struct Installation {
-  Installation() { writeMarskSettings(128); }
-
-  InstalledRoot root;
-  SimulatedMarsk machine;
-  UsbEndpoint device{machine};
-  Plug plug{device, root / "usb", {kMainUnit}};
-};
-
 struct RunningService {
   Program program{Program::folder() / "QelVorn", {"SERVICE:Test"}};
   Terminal terminal = Terminal::connected("Test");
   bool isOpen = terminal.open() == 0;
+
+  void awaitMonitor() {
+    terminal.result(301, {{"usMixNumber", 1}, {"lpDenomination", money()}});
+    terminal.heard();
+  }
+  bool payOut() {
+    return terminal.result(302, {{"usMixNumber", 1}, {"bPresent", true}, {"lpDenomination", money()}}) == 0;
+  }
+
+  static Json money() { return {{"cCurrencyID", "USD"}, {"ulAmount", 380}}; }
 };
+
+bool takeNotes(const SimulatedBus& bus) { return bus.tell("take-notes") == "6"; }
+
+// What a payout sends, heard by a device in this process. Of several the shortest: no status poll has come between.
+std::vector<UsbRequest> requestsOfAPayout() {
+  const InstalledRoot root;
+  writeMarskSettings(128);
+  SimulatedMarsk machine;
+  UsbEndpoint device{machine};
+  const Plug plug{device, root / "usb", {kMainUnit}};
+  RunningService service;
+  std::vector<UsbRequest> shortest;
+  for (int i = 0; i < 5; ++i) {
+    service.awaitMonitor();
+    device.forgetRequests();
+    if (!service.payOut()) return {};
+    if (auto heard = device.requests(); i == 0 || heard.size() < shortest.size()) shortest = std::move(heard);
+    if (machine.takeNotes() == 0 || !service.terminal.hears("309 0")) return {};
+  }
+  return shortest;
+}
 
 // Sends again what has reached the device, through the communication library alone.
 bool sendStraight(const DevCommEntries& library, const std::vector<UsbRequest>& requests) {
@@ -61,70 +84,56 @@ bool sendStraight(const DevCommEntries& library, const std::vector<UsbRequest>& 
   return good;
 }
 
-// The service would watch notes that were paid past it, so it is away during the other side's turns.
-bool payout(Installation& installation) {
+// Times so many payouts of a service that is started for them.
+bool timePayouts(const SimulatedBus& bus, int payouts, std::vector<double>& times) {
+  RunningService service;
+  for (int i = 0; i < payouts; ++i) {
+    service.awaitMonitor();
+    const auto begun = Clock::now();
+    if (!service.payOut()) return false;
+    times.push_back(microsecondsSince(begun));
+    if (!takeNotes(bus) || !service.terminal.hears("309 0")) return false;
+  }
+  return true;
+}
+
+// Both sides speak to the device in its own process. The service would watch notes that were paid past it, so it is
+// away during the other side's turns.
+bool payout(const SimulatedBus& bus, const std::vector<UsbRequest>& requests) {
   constexpr auto kWhat = "a 302 with present through QelVorn, its exchanges alone";
-  constexpr int kTurns = 3, kPayouts = 15, kNotes = 6;
-  const Json money{{"cCurrencyID", "USD"}, {"ulAmount", 380}};
-  const Json input{{"usMixNumber", 1}, {"bPresent", true}, {"lpDenomination", money}};
+  constexpr int kTurns = 3, kPayouts = 15;
   DynamicLibrary file("QelUSBDevCommDLL30.dll");
   const auto library = DevCommEntries::of(file);
-  auto& [root, machine, device, plug] = installation;
 
   bool done = library.ConnectDevice != nullptr;
   std::vector<double> served, straight;
   for (int turn = 0; turn < kTurns && done; ++turn) {
-    std::vector<std::vector<UsbRequest>> payouts;
-    {
-      RunningService service;
-      for (int i = 0; i < kPayouts && done; ++i) {
-        service.terminal.result(301, {{"usMixNumber", 1}, {"lpDenomination", money}});  // waits for the monitor
-        service.terminal.heard();
-        device.forgetRequests();
-        const auto begun = Clock::now();
-        done = service.terminal.result(302, input) == 0;
-        served.push_back(microsecondsSince(begun));
-        payouts.push_back(device.requests());
-        done = done && machine.takeNotes() == kNotes && service.terminal.hears("309 0");
-      }
-    }
-    done = done && library.ConnectDevice(kMainUnit, nullptr) == kDevDone;
-    for (const auto& requests : payouts) {
+    done = timePayouts(bus, kPayouts, served) && library.ConnectDevice(kMainUnit, nullptr) == kDevDone;
+    for (int i = 0; i < kPayouts && done; ++i) {
       const auto begun = Clock::now();
-      done = done && sendStraight(library, requests);
+      done = sendStraight(library, requests);
       straight.push_back(microsecondsSince(begun));
-      done = done && machine.takeNotes() == kNotes;
+      done = done && takeNotes(bus);
     }
     library.DisconnectDevice(kMainUnit);
   }
   return wasDone(kWhat, done) && ratioHolds(kWhat, 4, served, straight);
 }
 
-bool counters(Installation& installation) {
+bool counters(const InstalledRoot& root, const SimulatedBus& bus) {
   constexpr auto kWhat = "a 302 with dwEnableTranInfo, and one without";
   constexpr int kTurns = 6, kPayouts = 10;
-  const Json input{
-      {"usMixNumber", 1}, {"bPresent", true}, {"lpDenomination", {{"cCurrencyID", "USD"}, {"ulAmount", 380}}}};
   bool done = true;
   std::vector<double> times[2];  // without and with
   for (int turn = 0; turn < kTurns && done; ++turn) {
     Qel_SetRegIntValue(keys::kCommon, "dwEnableTranInfo", turn % 2);
-    RunningService service;
-    for (int i = 0; i < kPayouts && done; ++i) {
-      service.terminal.result(
-          301, {{"usMixNumber", 1}, {"lpDenomination", input["lpDenomination"]}});  // waits for the monitor
-      service.terminal.heard();
-      const auto begun = Clock::now();
-      done = service.terminal.result(302, input) == 0;
-      times[turn % 2].push_back(microsecondsSince(begun));
-      done = done && installation.machine.takeNotes() != 0 && service.terminal.hears("309 0");
-    }
+    done = timePayouts(bus, kPayouts, times[turn % 2]);
   }
-  done = done && std::filesystem::exists(installation.root / "Oscavel/Exe/transInfo_Marsk.ini");
+  done = done && std::filesystem::exists(root / "Oscavel/Exe/transInfo_Marsk.ini");
   return wasDone(kWhat, done) && ratioHolds(kWhat, 1.5, times[1], times[0]);
 }
 
-bool question(const Installation& installation) {
+bool question(const InstalledRoot& root) {
   constexpr auto kWhat = "info 301 through QelVorn, an echo of its bytes";
   RunningService service;
   const std::string request = R"({"id":1,"do":"info","category":301})"
@@ -132,7 +141,7 @@ bool question(const Installation& installation) {
   service.terminal.send(request);
   const std::string answer = service.terminal.next().dump() + '\n';
 
-  const auto listener = LocalSocket::listen(installation.root / "run/Echo.sock");
+  const auto listener = LocalSocket::listen(root / "run/Echo.sock");
   const std::jthread echo([&] {
     const auto socket = listener.accept();
     for (std::vector<Byte> line(request.size()); socket.read(line) && socket.write(bytesOf(answer));) {
@@ -150,7 +159,10 @@ bool question(const Installation& installation) {
 }  // namespace
 
 int main() {
-  Installation installation;
-  const bool holds[] = {payout(installation), question(installation), counters(installation)};
+  const auto requests = requestsOfAPayout();
+  const InstalledRoot root;
+  writeMarskSettings(128);
+  const SimulatedBus bus;
+  const bool holds[] = {payout(bus, requests), question(root), counters(root, bus)};
   return std::ranges::count(holds, false) == 0 ? 0 : 1;
 }
