@@ -69,7 +69,7 @@ class Collector final : private CommandWatcher {
   SerialImages serialImages_;
 
   bool unitLogPosted_ = false;
-  bool serialImagesOverdue_ = false;  // they have had their time: nobody waits for them again
+  bool serialImagesOverdue_ = false;              // they have had their time: nobody waits for them again
   std::vector<int> rejected_;                     // positions, of the last command whose notes were read
   std::atomic<const JobTexts*> checkerJob_ = {};  // that began last
 
