@@ -97,7 +97,9 @@ void UsbDevice::serve(const std::stop_token& end) {
 
 void UsbDevice::exchange(Command command, const std::stop_token& stop) {
   const Command key = keyOf(command);
-  setFailure("");  // else a client that gives this one up would be told why the last one failed
+  // A client that gives this one up must not be told why the last one failed. A refused channel is this one's trouble
+  // too, and the client may ask for its reason only now.
+  if (!channelRefused_) setFailure("");
   report(kUsbBegun, key);
   Command reply = key;
   int error = kUsbExchangeFailed;
@@ -109,6 +111,7 @@ void UsbDevice::exchange(Command command, const std::stop_token& stop) {
   }
   if (error && why.empty()) why = link_.failure();
   setFailure(why);
+  channelRefused_ = error == kUsbC1Refused || error == kUsbC2Refused;
   if (error) {
     CTmDataModel::GetInstance()->log.Log("%s: command 0x%02X 0x%02X failed: %s", link_.device(), int(key.CtrlMI),
                                          int(key.BulkMI), why);

@@ -48,6 +48,7 @@ class UsbDevice {
   const long handle_;
   const Report report_;
   UsbLink link_;
+  bool channelRefused_ = false;  // in the last exchange
   SecureSession session_;
   Clock::time_point polled_;
 
