@@ -133,7 +133,7 @@ TEST(MicrFiles, HoldTheCodeLineOfACheque) {
   EXPECT_THAT(obrix.files(), IsEmpty()) << "the end of a check, and a cut line";
   obrix.receive('5', 0, cheque());
   EXPECT_THAT(obrix.files(), ElementsAre(EndsWith("_5__E13B__4x_3_BR_.log")));
-  EXPECT_THAT(obrix.files().at(0), testing::Not(testing::HasSubstr("/19"))) << "no time was set";
+  EXPECT_THAT(obrix.files().at(0), testing::Not(testing::HasSubstr("/Obrix/19"))) << "without a time it is today's";
 }
 
 TEST(MicrFiles, StayInTheirFolderAndAreListedOnlyWhenWritten) {
