@@ -91,7 +91,7 @@ class CommandStore {
   int Parse_Send(IDeSerializer* from, Byte group, Byte code, Byte type);  // a saved command
   int Parse_Recv(IDeSerializer* from, Byte group, Byte code, Byte type);
   int Parse_Recv(ISerializer* to, Byte group, Byte code, Byte type);  // writes nothing, unless the model saves answers
-  void forgetAnswer(Byte group, Byte code, Byte type);                // as if none had come yet
+  virtual void forgetAnswer(Byte group, Byte code, Byte type);        // as if none had come yet
 
   // The first record of this type. A type without a row is a mistake of the caller: std::logic_error.
   template <class Record>

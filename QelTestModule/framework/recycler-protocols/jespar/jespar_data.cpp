@@ -49,6 +49,13 @@ CQelJespar_Data::CQelJespar_Data() {
   exchange<Jespar_SEND_POWER_SAVING, Jespar_RECV_POWER_SAVING>('A', 'j');
 }
 
+void CQelJespar_Data::forgetAnswer(Byte group, Byte code, Byte type) {
+  auto& results = get<Jespar_RECV_DEPOSIT_CHECK>().results;
+  const auto gathered = results;
+  RecyclerStore::forgetAnswer(group, code, type);
+  if (!checkRestarts_) results = gathered;
+}
+
 bool CQelJespar_Data::continues(const Row& answer) {
   constexpr std::string_view kBeginAnew = "1239I";
   if (kBeginAnew.find(static_cast<char>(answer.code)) != kBeginAnew.npos) checkRestarts_ = true;

@@ -18,6 +18,8 @@ class CQelJespar_Data : public RecyclerStore<JesparModel> {
   int Parse_Send(IDeSerializer* from, Byte group, Byte code, Byte type) {
     return group != 'A' || RecyclerStore::Parse_Send(from, group, code, type);
   }
+  // What earlier answers have told of a deposit check stays.
+  void forgetAnswer(Byte group, Byte code, Byte type) override;
 
  protected:
   // The answers of one deposit check ('5') gather in its record, until the final one has come or a new deposit begins.

@@ -41,6 +41,16 @@ TEST_F(Jespar, TheAnswersOfADepositCheckGatherUntilTheFinalOne) {
   EXPECT_EQ(toolkitLog(), lines) << "none for the cut one";
 }
 
+TEST_F(Jespar, AForgottenAnswerTakesNoEarlierOnesWithIt) {
+  check('C', 'a');
+  check(0, 'x');
+  store.forgetAnswer('A', '5', 0);
+  EXPECT_EQ(check('C', 'b'), "ab");
+  check('E', 'e');
+  store.forgetAnswer('A', '5', 0);
+  EXPECT_TRUE(record.results.empty());
+}
+
 TEST_F(Jespar, ANewDepositBeginsANewCheckEvenWhenItsAnswerFails) {
   for (const Byte code : {'1', '2', '3', '9', 'I', '0'}) {
     check('E', 'e');
