@@ -1,16 +1,20 @@
 #include "QelTestModule/framework/recycler-protocols/recycler_settings.h"
 
-void RecyclerLogSettings::keys(IniKeys& ini) {
-  ini("TRACE_LOG", TRACE_LOG);
-  ini("SENSOR_LOG", SENSOR_LOG);
-  ini("RBU_LOG", RBU_LOG);
-  ini("TIBRANT_LOG", TIBRANT_LOG);
+void RecyclerSealSettings::keys(IniKeys& ini) {
   ini("LOG_ENCRYPT", LOG_ENCRYPT);
   ini("COM_LOG_XOR_ENCRYPT", COM_LOG_XOR_ENCRYPT);
   ini("TRACE_LOG_XOR_ENCRYPT", TRACE_LOG_XOR_ENCRYPT);
   ini("SENSOR_LOG_XOR_ENCRYPT", SENSOR_LOG_XOR_ENCRYPT);
   ini("RBU_LOG_XOR_ENCRYPT", RBU_LOG_XOR_ENCRYPT);
   ini("TIBRANT_LOG_XOR_ENCRYPT", TIBRANT_LOG_XOR_ENCRYPT);
+}
+
+void RecyclerLogSettings::keys(IniKeys& ini) {
+  ini("TRACE_LOG", TRACE_LOG);
+  ini("SENSOR_LOG", SENSOR_LOG);
+  ini("RBU_LOG", RBU_LOG);
+  ini("TIBRANT_LOG", TIBRANT_LOG);
+  RecyclerSealSettings::keys(ini);
 }
 
 void RecyclerUploadSettings::keys(IniKeys& ini) {

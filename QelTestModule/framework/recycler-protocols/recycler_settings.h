@@ -6,12 +6,20 @@
 
 #include "QelTestModule/framework/base/protocol/model_settings.h"
 
-// Which logs are written, and which of them sealed.
-class RecyclerLogSettings : public ModelSettings {
+// Which logs are sealed: all recyclers but Quillo and Tazel.
+class RecyclerSealSettings : public ModelSettings {
  public:
-  std::uint8_t TRACE_LOG = 0, SENSOR_LOG = 0, RBU_LOG = 0, TIBRANT_LOG = 0;
   std::uint8_t LOG_ENCRYPT = 0, COM_LOG_XOR_ENCRYPT = 0, TRACE_LOG_XOR_ENCRYPT = 0, SENSOR_LOG_XOR_ENCRYPT = 0,
                RBU_LOG_XOR_ENCRYPT = 0, TIBRANT_LOG_XOR_ENCRYPT = 0;
+
+ protected:
+  void keys(IniKeys& ini) override;
+};
+
+// The same, behind which of them are written.
+class RecyclerLogSettings : public RecyclerSealSettings {
+ public:
+  std::uint8_t TRACE_LOG = 0, SENSOR_LOG = 0, RBU_LOG = 0, TIBRANT_LOG = 0;
 
  protected:
   void keys(IniKeys& ini) override;

@@ -21,18 +21,7 @@ void CQelDranic_Config::keys(IniKeys& ini) {
   ini("RBU_LOG", RBU_LOG);
   ini("NOTE_IMAGE_AND_LOG_UPLOAD", NOTE_IMAGE_AND_LOG_UPLOAD);
   ini("NOTE_SN_IMAGE_UPLOAD", NOTE_SN_IMAGE_UPLOAD);
-  ini("LOG_ENCRYPT", LOG_ENCRYPT);
-  ini("COM_LOG_XOR_ENCRYPT", COM_LOG_XOR_ENCRYPT);
-  ini("TRACE_LOG_XOR_ENCRYPT", TRACE_LOG_XOR_ENCRYPT);
-  ini("SENSOR_LOG_XOR_ENCRYPT", SENSOR_LOG_XOR_ENCRYPT);
-  ini("RBU_LOG_XOR_ENCRYPT", RBU_LOG_XOR_ENCRYPT);
-  ini("TIBRANT_LOG_XOR_ENCRYPT", TIBRANT_LOG_XOR_ENCRYPT);
-  ini("Dranic_LOG_LOG_PATH", Dranic_LOG_LOG_PATH);
-  ini("Dranic_LOG_LOG_DAYS", Dranic_LOG_LOG_DAYS);
-  ini("Dranic_LOG_BACKUP_PATH", Dranic_LOG_BACKUP_PATH);
-  ini("Dranic_LOG_BACKUP_DAYS", Dranic_LOG_BACKUP_DAYS);
-  ini("Ferow_LOG_LOG_PATH", Ferow_LOG_LOG_PATH);
-  ini("Ferow_LOG_LOG_DAYS", Ferow_LOG_LOG_DAYS);
-  ini("Ferow_LOG_BACKUP_PATH", Ferow_LOG_BACKUP_PATH);
-  ini("Ferow_LOG_BACKUP_DAYS", Ferow_LOG_BACKUP_DAYS);
+  RecyclerSealSettings::keys(ini);
+  folderKeys(ini, "Dranic", Dranic_LOG_LOG_PATH, Dranic_LOG_LOG_DAYS, Dranic_LOG_BACKUP_PATH, Dranic_LOG_BACKUP_DAYS);
+  folderKeys(ini, "Ferow", Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS);
 }

@@ -3,8 +3,8 @@
 
 #include "QelTestModule/framework/base/protocol/device_log.h"
 #include "QelTestModule/framework/base/protocol/file_names.h"
-#include "QelTestModule/framework/base/protocol/model_settings.h"
 #include "QelTestModule/framework/base/protocol/wire.h"
+#include "QelTestModule/framework/recycler-protocols/recycler_settings.h"
 
 struct CQelDranic_Serializer : RecordWriter {};
 struct CQelDranic_DeSerializer : RecordReader {};
@@ -20,12 +20,10 @@ struct CQelDranic_Util : SensorResults {
   }
 };
 
-class CQelDranic_Config : public ModelSettings {
+class CQelDranic_Config : public RecyclerSealSettings {
  public:
   std::uint8_t TRACE_LOG = 0, SENSOR_LOG = 0, RBU_LOG = 0;
   std::uint8_t NOTE_IMAGE_AND_LOG_UPLOAD = 0, NOTE_SN_IMAGE_UPLOAD = 0;
-  std::uint8_t LOG_ENCRYPT = 0, COM_LOG_XOR_ENCRYPT = 0, TRACE_LOG_XOR_ENCRYPT = 0, SENSOR_LOG_XOR_ENCRYPT = 0,
-               RBU_LOG_XOR_ENCRYPT = 0, TIBRANT_LOG_XOR_ENCRYPT = 0;
   std::string Dranic_LOG_LOG_PATH, Dranic_LOG_LOG_DAYS, Dranic_LOG_BACKUP_PATH, Dranic_LOG_BACKUP_DAYS;
   std::string Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS;
 

@@ -19,18 +19,7 @@ void CQelMarsk_Config::keys(IniKeys& ini) {
   ini("NOTE_SN_IMAGE_UPLOAD", NOTE_SN_IMAGE_UPLOAD);
   ini("NOTE_IMAGE_QUALITY", NOTE_IMAGE_QUALITY);
   ini("JIG_TEST", JIG_TEST);
-  ini("LOG_ENCRYPT", LOG_ENCRYPT);
-  ini("COM_LOG_XOR_ENCRYPT", COM_LOG_XOR_ENCRYPT);
-  ini("TRACE_LOG_XOR_ENCRYPT", TRACE_LOG_XOR_ENCRYPT);
-  ini("SENSOR_LOG_XOR_ENCRYPT", SENSOR_LOG_XOR_ENCRYPT);
-  ini("RBU_LOG_XOR_ENCRYPT", RBU_LOG_XOR_ENCRYPT);
-  ini("TIBRANT_LOG_XOR_ENCRYPT", TIBRANT_LOG_XOR_ENCRYPT);
-  ini("Marsk_LOG_LOG_PATH", Marsk_LOG_LOG_PATH);
-  ini("Marsk_LOG_LOG_DAYS", Marsk_LOG_LOG_DAYS);
-  ini("Marsk_LOG_BACKUP_PATH", Marsk_LOG_BACKUP_PATH);
-  ini("Marsk_LOG_BACKUP_DAYS", Marsk_LOG_BACKUP_DAYS);
-  ini("Ferow_LOG_LOG_PATH", Ferow_LOG_LOG_PATH);
-  ini("Ferow_LOG_LOG_DAYS", Ferow_LOG_LOG_DAYS);
-  ini("Ferow_LOG_BACKUP_PATH", Ferow_LOG_BACKUP_PATH);
-  ini("Ferow_LOG_BACKUP_DAYS", Ferow_LOG_BACKUP_DAYS);
+  RecyclerSealSettings::keys(ini);
+  folderKeys(ini, "Marsk", Marsk_LOG_LOG_PATH, Marsk_LOG_LOG_DAYS, Marsk_LOG_BACKUP_PATH, Marsk_LOG_BACKUP_DAYS);
+  folderKeys(ini, "Ferow", Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS);
 }

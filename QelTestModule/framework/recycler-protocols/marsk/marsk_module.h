@@ -3,8 +3,8 @@
 
 #include "QelTestModule/framework/base/protocol/device_log.h"
 #include "QelTestModule/framework/base/protocol/file_names.h"
-#include "QelTestModule/framework/base/protocol/model_settings.h"
 #include "QelTestModule/framework/base/protocol/wire.h"
+#include "QelTestModule/framework/recycler-protocols/recycler_settings.h"
 
 // Type 1 stands for devices with 40 denominations, any other for 128.
 struct CQelMarsk_Serializer : RecordWriter {
@@ -25,12 +25,10 @@ struct CQelMarsk_Util : SensorResults {
   }
 };
 
-class CQelMarsk_Config : public ModelSettings {
+class CQelMarsk_Config : public RecyclerSealSettings {
  public:
   std::uint8_t TRACE_LOG = 0, SENSOR_LOG = 0, RBU_LOG = 0, TIBRANT_LOG = 0;
   std::uint8_t NOTE_IMAGE_AND_LOG_UPLOAD = 0, NOTE_SN_IMAGE_UPLOAD = 0, NOTE_IMAGE_QUALITY = 0, JIG_TEST = 0;
-  std::uint8_t LOG_ENCRYPT = 0, COM_LOG_XOR_ENCRYPT = 0, TRACE_LOG_XOR_ENCRYPT = 0, SENSOR_LOG_XOR_ENCRYPT = 0,
-               RBU_LOG_XOR_ENCRYPT = 0, TIBRANT_LOG_XOR_ENCRYPT = 0;
   std::string Marsk_LOG_LOG_PATH, Marsk_LOG_LOG_DAYS, Marsk_LOG_BACKUP_PATH, Marsk_LOG_BACKUP_DAYS;
   std::string Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS;
 
