@@ -50,13 +50,11 @@ void fillTazel(std::span<Byte> frame, const FrameHead& head) {
 }
 
 // Checkers that take the common head of commands, but whose answers tell neither id nor code.
-constexpr FrameRules longChecker(std::string_view device, std::size_t lengthPlace) {
-  return {.device = device,
-          .fill = fillCommon,
-          .common = true,
-          .lengthPlace = lengthPlace,
-          .lengthWidth = 4,
-          .lengthLess = 9};
+constexpr FrameRules longChecker(std::string_view device) {
+  return {.device = device, .fill = fillCommon, .common = true, .lengthPlace = 5, .lengthWidth = 4, .lengthLess = 9};
+}
+constexpr FrameRules lengthlessChecker(std::string_view device) {
+  return {.device = device, .fill = fillCommon, .common = true, .head = 20};
 }
 
 constexpr FrameRules commonHeads(std::string_view device) {
@@ -88,16 +86,16 @@ constexpr FrameRules drosk() {
 }
 
 constexpr FrameRules kRules[] = {
-    longChecker("Gorvix", 5),
-    longChecker("Kintra_Ferow", 5),
-    longChecker("Tolvar", 5),
-    longChecker("Hestle", 0),
-    longChecker("Yandro", 0),
+    longChecker("Gorvix"),
+    longChecker("Kintra_Ferow"),
+    longChecker("Tolvar"),
+    lengthlessChecker("Hestle"),
+    lengthlessChecker("Yandro"),
     {.device = "Ferow", .fill = fillCodeAndLength<3, 8>, .namesCode = true, .lengthPlace = 3},
     {.device = "Nadrin", .fill = fillCodeAndLength<3, 8>, .lengthPlace = 3},
     {.device = "Bazlet", .fill = fillCodeAndLength<3, 8>, .lengthPlace = 3},
     {.device = "Ostrel", .fill = fillCodeAndLength<3, 6>, .lengthPlace = 6, .lengthLess = 9},
-    {.device = "Harlune", .fill = fillHarlune},
+    {.device = "Harlune", .fill = fillHarlune, .head = 54},
     {.device = "Tazel", .fill = fillTazel, .downloads = "Dd", .lengthPlace = 6, .lengthLess = 9},
     dispenser("Trilsa"),
     dispenser("Zendar"),

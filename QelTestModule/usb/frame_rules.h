@@ -30,11 +30,12 @@ struct FrameRules {
   std::size_t lengthPlace = 0;
   std::size_t lengthWidth = 3;
   std::size_t lengthLess = 0;
+  std::size_t head = 1;         // where it tells none: the least that it has, also as a refusal
   bool outgrowsLength = false;  // an answer with pictures may be longer than that field can tell
 
   // The least that a whole answer has. One that ends before its length is cut, whatever it begins with.
   std::size_t toldLength(std::span<const Byte> answer) const {
-    if (lengthPlace == 0) return 1;
+    if (lengthPlace == 0) return head;
     return std::max(numberAt(answer, lengthPlace, lengthWidth) + lengthLess, lengthPlace + lengthWidth);
   }
 };

@@ -312,14 +312,19 @@ TEST_F(Transport, OnlyTheRightAndWholeAnswerCounts) {
 }
 
 TEST_F(Transport, AnAnswerThatEndsBeforeItsLengthIsCut) {
-  UsbEndpoint checker(machine, kCheckerFraming);
-  Plug plug(checker, root / "usb", {"Ferow"});
-  attach("Ferow");
-  until(kUsbOpened);
-  for (const int cut : {1, 5, 6, 511}) {
-    checker.fault({.kind = FaultKind::CutAnswer, .argument = cut});
+  UsbEndpoint checker(machine, kCheckerFraming), acceptor(machine, kHarluneFraming);
+  const Plug plugs[] = {{checker, root / "usb", {"Ferow"}}, {acceptor, root / "usb", {"Harlune"}}};
+  for (const auto& [name, endpoint, cut] : {std::tuple("Ferow", &checker, 1),
+                                            {"Ferow", &checker, 5},
+                                            {"Ferow", &checker, 6},
+                                            {"Ferow", &checker, 511},
+                                            {"Harlune", &acceptor, 53}}) {  // only its head is known
+    attach(name);
+    until(kUsbOpened);
+    endpoint->fault({.kind = FaultKind::CutAnswer, .argument = cut});
     write({1});
-    EXPECT_EQ(until(kUsbMessage), "635:1") << cut;
+    EXPECT_EQ(until(kUsbMessage), "635:1") << name << cut;
+    QelUSB_Detach(handle);
   }
 }
 
