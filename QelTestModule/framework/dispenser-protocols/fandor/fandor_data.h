@@ -20,8 +20,7 @@ struct CQelFandor_DeSerializer {
   int DeSerialize(IDeSerializer* from, void* bytes, int count);
 };
 
-// Its rows are of class 'A', and the sub-command of 'T' is their type. A key without a row gives 0. Records are read
-// over what they hold.
+// Its rows are of class 'A', and the sub-command of 'T' is their type. A key without a row gives 0.
 //
 // Mind that these four take no class, and hide those of CommandStore, which the engine calls.
 class CQelFandor_Data : public CommandStore {
@@ -36,7 +35,4 @@ class CQelFandor_Data : public CommandStore {
   // No command leads to these two.
   Fandor_SEND_SET_CDU_TYPE sendCduType{};
   Fandor_RECV_SET_CDU_TYPE recvCduType{};
-
- protected:
-  bool continues(const Row&) override { return true; }
 };

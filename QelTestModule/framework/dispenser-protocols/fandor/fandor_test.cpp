@@ -35,7 +35,9 @@ TEST(Fandor, AKeyWithoutARecordFailsForClientAndEngine) {
 
 TEST(Fandor, AnswersOfChangingLength) {
   CQelFandor_Data store;
-  EXPECT_EQ(read(store, Frame(9), 'W'), 1);
+  EXPECT_EQ(read(store, Frame(63, 7), 'W'), 1);
+  EXPECT_EQ(read(store, Frame(9, 7), 'W'), 1);
+  EXPECT_EQ(store.get<Fandor_RECV_WIPE_CS13>().frame.data[20], 0) << "no notes of the answer before";
   EXPECT_EQ(read(store, Frame(8), 'W'), 0);
   EXPECT_EQ(read(store, serialFrame('O', {}), 0xEE), 0);
 
