@@ -119,11 +119,17 @@ void CQelDrosk_Log::saveShading(const AnswerFrame& answer) {
 
 template <class Record>
 int CQelDrosk_Log::takePictures(const AnswerFrame& answer) {
-  if (Record record{}; readAnswer(answer, record) && record.hasImage()) {
-    noteNumber_ = std::to_string(record.info.note_number);
-    noteDirection_ = directionWord(record.info.note_direction);
+  Record record{};
+  const bool whole = readAnswer(answer, record), hasImage = whole && record.hasImage();
+  if (hasImage || !whole) {  // after a cut or refused answer the pictures of an earlier note would pass for its own
+    noteNumber_.clear();
+    noteDirection_.clear();
     imageFolder_.clear();
     imageFile_.clear();
+  }
+  if (hasImage) {
+    noteNumber_ = std::to_string(record.info.note_number);
+    noteDirection_ = directionWord(record.info.note_direction);
     if (!record.pictures.image_data_50.empty()) saveSmallPicture(answer, record.info, record.pictures);
     if (!record.pictures.image_data_200.empty()) savePlanes(answer, record.info, record.pictures.image_data_200);
   }

@@ -14,7 +14,8 @@ class CQelDrosk_Log : public DeviceLog {
  public:
   CQelDrosk_Log();
 
-  // Of the last answer with pictures. The file is its first plane, else its small picture; empty: neither was written.
+  // Of the last answer with pictures. The file is its first plane, else its small picture; empty: neither was written,
+  // or the answer was cut.
   std::string GetImagePath() const { return imageFolder_; }
   std::string GetImageFile() const { return imageFile_; }
 

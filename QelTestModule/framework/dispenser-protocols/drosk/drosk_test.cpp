@@ -40,6 +40,8 @@ TEST_F(DroskUploads, ScanGivesTheSmallPictureAndFourPlanes) {
   EXPECT_EQ(log.GetImageFile(), written[4]) << "an answer without a picture leaves it";
   receive('L', 3, zeros(60));
   EXPECT_EQ(last("_MICR.log"), "MICR BULK RECEIVE 60 bytes, head 48, 5__E13B__1x_12_FL");
+  receive('5', 0, Frame(scan.begin(), scan.end() - 1));
+  EXPECT_EQ(log.GetImageFile() + log.GetImagePath(), "") << "of a cut answer";
 }
 
 TEST_F(DroskUploads, PlanesBeyondTheLongestPartAreTold) {
