@@ -66,6 +66,6 @@ QEL_EXPORT int QelUSB_Write_Ctrl_Ex(QelUSB_DLL_DATA_EX* command);
 QEL_EXPORT int QelUSB_Write_Bulk_Ex(QelUSB_DLL_DATA_EX* command);
 QEL_EXPORT int QelUSB_Read_Ex(QelUSB_DLL_DATA_EX* result);  // -1: the queue is empty
 
-// For people: why the device is not open, or why its last command failed. Empty when all is well.
+// For people: why its last command failed, and why the device is not open. Empty when all is well.
 QEL_EXPORT int QelUSB_GetFailure(long handle, std::string* why);
 }

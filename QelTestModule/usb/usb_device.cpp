@@ -54,9 +54,10 @@ bool UsbDevice::write(Command&& command) {
   return true;
 }
 
+// A unit restarts after a download, also when that has failed. So its absence must not hide why.
 std::string UsbDevice::failure() {
   const std::lock_guard lock(mutex_);
-  return failure_;
+  return failure_ + (failure_.empty() || absence_.empty() ? "" : "; ") + absence_;
 }
 
 void UsbDevice::setFailure(const std::string& why) {
@@ -67,9 +68,11 @@ void UsbDevice::setFailure(const std::string& why) {
 void UsbDevice::run(const std::stop_token& end) {
   while (!end.stop_requested()) {
     const bool found = link_.open();
-    if (!found && link_.failure() != failure())
+    std::unique_lock lock(mutex_);
+    const bool isNews = std::exchange(absence_, link_.failure()) != link_.failure();
+    lock.unlock();
+    if (!found && isNews)
       CTmDataModel::GetInstance()->log.Log("%s is not connected: %s", link_.device(), link_.failure());
-    setFailure(link_.failure());
     if (!found) {
       pause(end, kLookAgain);
       continue;

@@ -27,7 +27,7 @@ class UsbDevice {
   bool write(Command&& command);
   void setPolling(bool on) { polling_ = on; }
   void setPollingInterval(std::chrono::milliseconds interval) { interval_ = interval; }
-  // Why the device is not open, or why its last command failed; empty when all is well.
+  // Why its last command failed, and why the device is not open; empty when all is well.
   std::string failure();
 
  private:
@@ -58,7 +58,8 @@ class UsbDevice {
   std::mutex mutex_;  // guards the rest
   std::condition_variable_any changed_;
   bool open_ = false;
-  std::string failure_;
+  std::string failure_;  // of the last command
+  std::string absence_;  // why the device is not open
   std::optional<Command> next_;
   std::stop_source givenUp_;  // of the last command taken
 

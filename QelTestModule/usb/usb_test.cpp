@@ -324,6 +324,11 @@ TEST_F(Transport, AnAnswerThatEndsBeforeItsLengthIsCut) {
     endpoint->fault({.kind = FaultKind::CutAnswer, .argument = cut});
     write({1});
     EXPECT_EQ(until(kUsbMessage), "635:1") << name << cut;
+    endpoint->restart(milliseconds(10));
+    until(kUsbOpened);
+    std::string why;
+    QelUSB_GetFailure(handle, &why);
+    EXPECT_TRUE(why.starts_with("the answer ended after")) << why;
     QelUSB_Detach(handle);
   }
 }
