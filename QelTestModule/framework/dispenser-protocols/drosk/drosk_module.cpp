@@ -112,7 +112,7 @@ void CQelDrosk_Log::followIndex(const AnswerFrame& answer) {
 template <class Record>
 void CQelDrosk_Log::saveShading(const AnswerFrame& answer) {
   const auto record = std::make_unique<Record>();
-  if (!readAnswer(answer, *record)) return;
+  if (!readAnswer(answer, *record) || record->head.status != 'O') return;  // a refusal may be as long
   const auto path = Util::GetShadingPath(answer.arrival, unit()) + "/" + Util::GetShadingFile(answer.arrival);
   if (!UploadLog::write(path, bytesOf(record->shading))) toolkitLog().Log("Save Failed: Shading Data !!!");
 }

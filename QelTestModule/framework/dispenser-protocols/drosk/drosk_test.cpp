@@ -64,9 +64,9 @@ TEST_F(DroskUploads, PlanesThatNoFileCanHoldAreFailures) {
 }
 
 TEST_F(DroskUploads, ShadingFollowsTheVersion) {
-  const auto sizeAfter = [&](std::size_t frame) {
+  const auto sizeAfter = [&](std::size_t frame, const char* status = "O") {
     std::filesystem::remove_all(root / "EP");
-    receive('C', 0, zeros(frame));
+    receive('C', 0, zeros(frame, {{8, status}}));
     return files().empty() ? 0 : std::filesystem::file_size(files()[0]);
   };
   EXPECT_EQ(sizeAfter(26'048), 17'348u);
@@ -74,6 +74,7 @@ TEST_F(DroskUploads, ShadingFollowsTheVersion) {
   receive('V', 0, zeros(266, {{85, "05"}}));
   EXPECT_EQ(sizeAfter(26'048), 25'988u);
   EXPECT_EQ(sizeAfter(17'408), 0u);
+  EXPECT_EQ(sizeAfter(26'048, "N"), 0u) << "refused";
 }
 
 }  // namespace
