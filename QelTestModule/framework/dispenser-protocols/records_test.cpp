@@ -142,13 +142,14 @@ TEST_F(Records, NoControlAnswerIsCompletedByTheOneBefore) {
 }
 
 TEST_F(Records, DroskShadingFollowsTheVersion) {
-  const auto shadingAfter = [&](std::size_t size, std::string_view version) {
-    taken(drosk, 'V', 0, zeros(size, {{85, version}}));
+  const auto shadingAfter = [&](std::size_t size, std::string_view version, std::string_view status = "O") {
+    taken(drosk, 'V', 0, zeros(size, {{8, status}, {85, version}}));
     return commandSizes(drosk, {{"C"}}).total;
   };
   EXPECT_EQ(shadingAfter(265, "05"), 17'378) << "a cut answer";
   EXPECT_EQ(shadingAfter(266, "05"), 26'018);
   EXPECT_EQ(answerSizes(drosk, {{"C"}}).total, 26'048);
+  EXPECT_EQ(shadingAfter(266, "", "N"), 26'018) << "a refusal";
   EXPECT_EQ(shadingAfter(266, "04"), 17'378);
 }
 

@@ -99,7 +99,7 @@ std::string CQelDrosk_Log::nameOf(const DeviceLogAnswer& log) const {
 
 void CQelDrosk_Log::followVersion(const AnswerFrame& answer) {
   Drosk_RECV_VERSIONREAD version{};
-  if (readAnswer(answer, version)) resolution_ = version.resolution();
+  if (readAnswer(answer, version) && version.fixed.head.status == 'O') resolution_ = version.resolution();
 }
 
 void CQelDrosk_Log::followIndex(const AnswerFrame& answer) {

@@ -149,7 +149,7 @@ struct Drosk_RECV_VERSIONREAD : Structured<Drosk_RECV_VERSIONREAD> {
     if (wire.reading()) {
       count = std::min<Byte>(count, 10);
       noteCount = std::min<int>(noteCount, 600);
-      wire.layout = resolution();
+      if (fixed.head.status == 'O') wire.layout = resolution();
     }
     wire.entries(notes, noteCount);
   }

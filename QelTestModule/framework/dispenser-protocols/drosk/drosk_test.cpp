@@ -71,7 +71,8 @@ TEST_F(DroskUploads, ShadingFollowsTheVersion) {
   };
   EXPECT_EQ(sizeAfter(26'048), 17'348u);
   EXPECT_THAT(files()[0], HasSubstr("/SN1_Shading/DROSK_SHD_"));
-  receive('V', 0, zeros(266, {{85, "05"}}));
+  receive('V', 0, zeros(266, {{8, "O"}, {85, "05"}}));
+  receive('V', 0, zeros(266, {{8, "N"}}));
   EXPECT_EQ(sizeAfter(26'048), 25'988u);
   EXPECT_EQ(sizeAfter(17'408), 0u);
   EXPECT_EQ(sizeAfter(26'048, "N"), 0u) << "refused";
