@@ -35,7 +35,7 @@ class DepositLog : public SingleFileLog<> {
   int take(const AnswerFrame& answer) {
     if (answer.code == 'V') {
       Version version{};
-      if (readAnswer(answer, version)) micrSpeed_ = version.fastMicr == 'Y' ? 4 : 1;
+      if (readAnswer(answer, version) && version.fixed.head.status == 'O') micrSpeed_ = version.fastMicr == 'Y' ? 4 : 1;
     } else if (answer.code == '5') {
       CDeSerializer from(answer.bytes.data(), static_cast<int>(answer.bytes.size()));
       Check check{};

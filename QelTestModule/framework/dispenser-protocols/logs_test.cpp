@@ -117,7 +117,7 @@ TEST(MicrFiles, HoldTheCodeLineOfACheque) {
     LogBench<CQelMelvic_Log> melvic;
     melvic.declare("OTHER");
     melvic.log.SetMicrSaveTime(localTime(2024, 3, 5, 6, 7, 8));
-    melvic.receive('V', 0, zeros(377, {{366, "Y"}}));
+    melvic.receive('V', 0, zeros(377, {{8, "O"}, {366, "Y"}}));
     EXPECT_EQ(melvic.receive('5', 0, cheque()), 0);
     const std::string file =
         melvic.root /
@@ -127,7 +127,8 @@ TEST(MicrFiles, HoldTheCodeLineOfACheque) {
     EXPECT_EQ(melvic.last("OTHER_Comm.log"), "COM BULK RECEIVE 139 bytes");
   }
   LogBench<CQelObrix_Log> obrix;
-  obrix.receive('V', 0, zeros(395, {{364, "Y"}}));
+  obrix.receive('V', 0, zeros(395, {{8, "O"}, {364, "Y"}}));
+  obrix.receive('V', 0, zeros(395, {{8, "N"}}));
   obrix.receive('5', 0, cheque("", "E"));
   obrix.receive('5', 0, marked(cheque(), {{65 + 67, 2, 6}}));
   EXPECT_THAT(obrix.files(), IsEmpty()) << "the end of a check, and a cut line";

@@ -104,7 +104,7 @@ void CQelDrosk_Log::followVersion(const AnswerFrame& answer) {
 
 void CQelDrosk_Log::followIndex(const AnswerFrame& answer) {
   Drosk_RECV_INDEXSET set{};
-  if (!readAnswer(answer, set)) return;
+  if (!readAnswer(answer, set) || set.head.status != 'O') return;
   micrFont_ = set.index.micrFont;
   micrMagnification_ = set.index.micrMagnification;
 }

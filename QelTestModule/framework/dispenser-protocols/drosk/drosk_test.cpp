@@ -35,7 +35,7 @@ TEST_F(DroskUploads, ScanGivesTheSmallPictureAndFourPlanes) {
         << plane;
   }
 
-  receive('A', 0, zeros(2093, {{1986, 1, 1}}));
+  receive('A', 0, zeros(2093, {{8, "O"}, {1986, 1, 1}}));
   receive('5', 0, zeros(53, {{0, "5"}}));
   EXPECT_EQ(log.GetImageFile(), written[4]) << "an answer without a picture leaves it";
   receive('L', 3, zeros(60));

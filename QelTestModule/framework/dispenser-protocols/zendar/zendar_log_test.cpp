@@ -35,11 +35,12 @@ struct ZendarLog : testing::Test, LogBench<OpenLog> {
 };
 
 TEST_F(ZendarLog, FollowsTheSerialNumberOfAWholePlainAnswer) {
-  const Frame version = zeros(388, {{0, "V"}, {132, "AB12-CD34_"}});
+  const Frame version = zeros(388, {{0, "V"}, {8, "O"}, {132, "AB12-CD34_"}});
   readVersion(version);
   log.SetUseSerialNumberChanged(1);
   readVersion(Frame(version.begin(), version.end() - 1));
   readVersion(marked(version, {{0, 1, 0xEE}}));
+  readVersion(marked(version, {{8, "N"}}));
   readVersion(version, true);
   EXPECT_EQ(log.GetSerialNumber(), "SN1");
 

@@ -75,7 +75,8 @@ void CQelZendar_Log::followSerialNumber(const AnswerFrame& answer) {
   const Held held = std::exchange(held_, {});
   if (held.request.empty() || held.controlAnswer.empty() || held.command.empty()) return;
   const auto version = recordIn<Zendar_RECV_READ_VERSION>(answer.bytes.data(), static_cast<int>(answer.bytes.size()));
-  if (!version || version->head.id != 'V') return;  // cut or enciphered: it tells no number
+  const bool tellsNumber = version && version->head.id == 'V' && version->head.status == 'O';
+  if (!tellsNumber) return;  // it was cut, enciphered or refused
 
   std::string serial;
   for (const Byte character : version->serialNumber)
