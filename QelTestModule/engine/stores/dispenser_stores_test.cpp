@@ -101,9 +101,10 @@ TEST(DispenserStores, TrilsaHeadsFollowCduTypeAndTest) {
 TEST(DispenserStores, HarluneDepositFollowsItsVersion) {
   CQelHarlune_DataStore store;
   EXPECT_EQ(store.GetBulkRecvHeadEx('A', 'M', 0), &store.get<HarluneSingleCurrencyDeposit>().fixed);
-  taken(store, 'J', 0, zeros(54, {{1, "M"}}));
+  taken(store, 'J', 0, zeros(54, {{1, "M"}, {9, "O"}}));
+  taken(store, 'J', 0, zeros(54, {{9, "N"}}));
   EXPECT_EQ(store.GetBulkRecvHeadEx('A', 'M', 0), &store.get<HarluneMultiCurrencyDeposit>().fixed);
-  taken(store, 'J', 0, zeros(54, {{1, "X"}}));
+  taken(store, 'J', 0, zeros(54, {{1, "X"}, {9, "O"}}));
   EXPECT_EQ(store.GetBulkRecvHeadEx('A', 'M', 0), nullptr);
 }
 

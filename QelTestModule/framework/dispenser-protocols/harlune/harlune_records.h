@@ -80,6 +80,6 @@ struct HarluneVersionAnswer : Structured<HarluneVersionAnswer> {
     wire(fixed);
     wire.ifPresent(versions);
     wire.entries(data, Wire::kToEnd);
-    wire.layout = fixed.subCode;
+    if (fixed.status == 'O') wire.layout = fixed.subCode;
   }
 };
