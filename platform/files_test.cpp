@@ -66,9 +66,13 @@ TEST(IniFile, ChangesNothingElse) {
   EXPECT_TRUE(ini.remove("A", "x"));
   EXPECT_EQ(ini.get("A", "new"), " blank");
   EXPECT_TRUE(ini.removeSection("A"));
-  EXPECT_EQ(ini.get("C", "l"), "w");
-  for (const auto& [section, key, value] : std::initializer_list<std::array<const char*, 3>>{
-           {"a]b", "k", "v"}, {"a", "k=l", "v"}, {"a", "k", "v\n[B]"}, {"a", "", "v"}, {"a", ";k", "v"}})
+  EXPECT_EQ(ini.get("C ", " l"), "w") << "as `set` takes them";
+  for (const auto& [section, key, value] : std::initializer_list<std::array<const char*, 3>>{{"a]b", "k", "v"},
+                                                                                             {"a", "k=l", "v"},
+                                                                                             {"a", "k", "v\n[B]"},
+                                                                                             {"a", "", "v"},
+                                                                                             {"a", ";k", "v"},
+                                                                                             {"a", "k", "\xB8"}})
     EXPECT_FALSE(ini.set(section, key, value)) << section << key;
 }
 

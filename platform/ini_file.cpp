@@ -13,7 +13,10 @@ namespace {
 
 constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
 
-bool hasLineBreak(std::string_view text) { return text.find_first_of(std::string_view("\r\n\0", 3)) != text.npos; }
+// One text of another encoding, and the whole file would be read as an old one.
+bool fitsOnALine(std::string_view text) {
+  return text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos && isUtf8(text);
+}
 bool isQuote(char c) { return c == '"' || c == '\''; }
 
 std::string unquoted(std::string_view value) {
@@ -30,9 +33,9 @@ std::string quotedIfNeeded(std::string_view value) {
 }
 
 std::string placeKey(std::string_view section, std::string_view key) {
-  std::string place = lowerCase(section);
+  std::string place = lowerCase(trimmed(section));
   place += ']';
-  return place += lowerCase(key);
+  return place += lowerCase(trimmed(key));
 }
 
 }  // namespace
@@ -83,7 +86,7 @@ const IniFile::Section* IniFile::find(std::string_view section) const {
 }
 
 std::optional<std::string> IniFile::get(std::string_view section, std::string_view key) const {
-  const auto place = key.empty() ? places_.end() : places_.find(placeKey(section, key));
+  const auto place = trimmed(key).empty() ? places_.end() : places_.find(placeKey(section, key));
   if (place == places_.end()) return std::nullopt;
   return sections_[place->second.first].lines[place->second.second].value;
 }
@@ -111,7 +114,7 @@ bool IniFile::hasSection(std::string_view section) const { return find(section) 
 
 bool IniFile::set(std::string_view section, std::string_view key, std::string_view value) {
   section = trimmed(section), key = trimmed(key);
-  if (hasLineBreak(section) || hasLineBreak(key) || hasLineBreak(value)) return false;
+  if (!fitsOnALine(section) || !fitsOnALine(key) || !fitsOnALine(value)) return false;
   if (section.find(']') != section.npos || key.empty() || key.find('=') != key.npos) return false;
   if (key.starts_with(';') || key.starts_with('[')) return false;
 
@@ -146,7 +149,7 @@ bool IniFile::set(std::string_view section, std::string_view key, std::string_vi
 }
 
 bool IniFile::remove(std::string_view section, std::string_view key) {
-  const auto place = key.empty() ? places_.end() : places_.find(placeKey(section, key));
+  const auto place = trimmed(key).empty() ? places_.end() : places_.find(placeKey(section, key));
   if (place == places_.end()) return false;
   auto& lines = sections_[place->second.first].lines;
   lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(place->second.second));

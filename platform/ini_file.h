@@ -1,8 +1,8 @@
 // INI files as technicians know them. Order, comments and line ends of what isn't changed stay as they are.
 //
-// Section and key match without regard to case, the first match wins. Blanks around '=' and at both ends of
-// a value go, then one pair of enclosing quotation marks. ';' begins a comment line. A backslash in a section
-// name is a plain character.
+// Section and key match without regard to case and to blanks around them, the first match wins. Blanks around '=' and
+// at both ends of a value go, then one pair of enclosing quotation marks. ';' begins a comment line. A backslash in a
+// section name is a plain character.
 #pragma once
 
 #include <filesystem>
@@ -31,8 +31,8 @@ class IniFile {
   std::vector<Entry> entries(std::string_view section) const;  // every line of the section, in file order
   bool hasSection(std::string_view section) const;
 
-  // False, and nothing changed: a name or value with a line break, a section with ']', a key with '='
-  // or one that would read as a comment or section.
+  // False, and nothing changed: a name or value that has a line break or isn't UTF-8, a section with ']', a key with
+  // '=' or one that would read as a comment or section.
   bool set(std::string_view section, std::string_view key, std::string_view value);
   bool remove(std::string_view section, std::string_view key);  // false: there was none
   bool removeSection(std::string_view section);
