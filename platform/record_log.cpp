@@ -98,9 +98,12 @@ bool writePicture(const fs::path& file, std::string_view content) {
   const auto create = [](const fs::path& name) {
     return Descriptor(::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, kMode));
   };
-  Descriptor fd = create(file);
-  for (int number = 1; !fd && errno == EEXIST; ++number) fd = create(numbered(file, number));
-  return fd && writeWhole(fd.get(), content);
+  fs::path own = file;
+  Descriptor fd = create(own);
+  for (int number = 1; !fd && errno == EEXIST; ++number) fd = create(own = numbered(file, number));
+  if (fd && writeWhole(fd.get(), content)) return true;
+  if (fd) fs::remove(own, ignored);  // half a picture would pass for one
+  return false;
 }
 
 std::optional<sys_days> dateOf(const std::string& dayFolder) {

@@ -1,10 +1,12 @@
 #include "platform/record_log.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdio>
 
 #include "platform/files.h"
@@ -162,6 +164,20 @@ TEST(RecordLog, ADiskThatRefusesIsTold) {
   RecordLog log({.set = "Marsk", .folder = root / "log"});
   log.define(kFrames);
   EXPECT_FALSE(log.write({}));
+
+  const pid_t child = fork();
+  if (child == 0) {
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit limit{100, 100};
+    ::setrlimit(RLIMIT_FSIZE, &limit);
+    RecordLog pictures({.set = "Yandro", .folder = root / "pictures"});
+    pictures.define({'J', "JPG", "JPG", "JPG"});
+    ::_exit(pictures.write({'J', "BULK", "RECV", bytesOf(std::string(200, 'x'))}) ? 1 : 0);
+  }
+  int status = 0;
+  ::waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(filesBelow(root / "pictures"), 0u) << "half a picture";
 }
 
 }  // namespace
