@@ -20,9 +20,8 @@ bool isFolder(const fs::directory_entry& entry) {
   return fs::is_directory(entry.symlink_status(ignored));
 }
 
-std::vector<fs::directory_entry> entriesOf(const fs::path& folder) {
+std::vector<fs::directory_entry> entriesOf(const fs::path& folder, std::error_code& error) {
   std::vector<fs::directory_entry> entries;
-  std::error_code error;
   for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
     entries.push_back(*entry);
   std::ranges::sort(entries);
@@ -45,7 +44,7 @@ bool deleteTree(const fs::path& folder, bool withFiles) {
   bool done = true;
   std::error_code error;
   const bool isLink = fs::is_symlink(fs::symlink_status(folder, error));
-  for (const auto& entry : isLink ? std::vector<fs::directory_entry>() : entriesOf(folder)) {
+  for (const auto& entry : isLink ? std::vector<fs::directory_entry>() : entriesOf(folder, error)) {
     if (isFolder(entry))
       done &= deleteTree(entry, withFiles);
     else if (withFiles)
@@ -67,8 +66,10 @@ bool copyFile(const fs::path& from, const fs::path& to) {
 template <class Transfer>
 bool transferTree(const fs::path& from, const fs::path& to, bool emptied, const Transfer& transfer) {
   if (!CxFile::MakeDirectory(to)) return false;
-  bool done = true;
-  for (const auto& entry : entriesOf(from)) {
+  std::error_code error;
+  const auto entries = entriesOf(from, error);
+  bool done = !error || error == std::errc::no_such_file_or_directory;  // nothing there is nothing to do
+  for (const auto& entry : entries) {
     const fs::path target = to / entry.path().filename();
     if (!isFolder(entry)) {
       done &= transfer(entry.path(), target);
@@ -92,7 +93,8 @@ CxFile::Paths found(const fs::path& pattern, bool folders) {
   const fs::path here = local(pattern);
   const std::string names = wildcards(here);
   CxFile::Paths paths;
-  for (const auto& entry : entriesOf(here.has_parent_path() ? here.parent_path() : fs::path(".")))
+  std::error_code unreadable;
+  for (const auto& entry : entriesOf(here.has_parent_path() ? here.parent_path() : fs::path("."), unreadable))
     if (CxFile::IsDirectory(entry) == folders &&
         ::fnmatch(names.c_str(), entry.path().filename().c_str(), FNM_NOESCAPE | FNM_CASEFOLD) == 0)
       paths.push_back(here.parent_path() / entry.path().filename());

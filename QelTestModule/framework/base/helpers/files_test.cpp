@@ -62,6 +62,8 @@ TEST(CxFile, CopiesAndMovesTrees) {
   put(root / "to/a/file", "old");
   EXPECT_FALSE(CxFile::CopyDirectory(root / "from", root / "from/a/below"));
   EXPECT_FALSE(fs::exists(root / "from/a/below"));
+  EXPECT_FALSE(CxFile::CopyDirectory(root / "from/free", root / "to")) << "no folder";
+  EXPECT_FALSE(CxFile::MoveDirectory(root / "from/free", root / "to")) << "no folder";
   EXPECT_FALSE(CxFile::MoveDirectory(root / "from", root / "to")) << "one file is there already";
   EXPECT_EQ(readFile(root / "to/a/file"), "old");
   EXPECT_EQ(readFile(root / "from/a/file"), "new");
