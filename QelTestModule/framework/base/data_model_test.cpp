@@ -76,6 +76,11 @@ TEST(CTmLog, AFileForEachDayAndEachTenMegabytes) {
   EXPECT_EQ(filesBelow(root / "TMLog/2026/03"),
             (std::vector<fs::path>{"14/TMLOG_20260314_081502_000.LOG", "14/TMLOG_20260314_081502_001.LOG",
                                    "15/TMLOG_20260315_000001_000.LOG"}));
+
+  CTmLog other(root.path(), [&] { return time; });
+  other.SetLogFull(root / "set.log");
+  EXPECT_TRUE(other.Log("from the first line on"));
+  EXPECT_TRUE(fs::exists(root / "set.log"));
 }
 
 TEST(CTmLog, LinesOfThreadsStayWhole) {

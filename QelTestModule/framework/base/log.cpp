@@ -8,7 +8,7 @@
 namespace fs = std::filesystem;
 
 CTmLog::CTmLog(const fs::path& applicationFolder, Clock clock)
-    : clock_(std::move(clock)), folder_(applicationFolder / "TMLog") {}
+    : clock_(std::move(clock)), folder_(applicationFolder / "TMLog"), begin_(clock_()) {}
 
 bool CTmLog::Log(std::string_view text) noexcept try {
   const std::lock_guard lock(mutex_);
@@ -22,13 +22,12 @@ bool CTmLog::Log(std::string_view text) noexcept try {
 }
 
 void CTmLog::follow(const LocalTime& time) {
-  std::error_code missing;
-  const bool sameDay = !file_.empty() && time.date() == begin_.date();
-  if (sameDay) {
+  if (time.date() != begin_.date()) {
+    begin_ = time, counter_ = 0;
+  } else if (!file_.empty()) {
+    std::error_code missing;
     const auto size = fs::file_size(file_, missing);
     if (missing || size <= fullSize_) return;
-  } else {
-    begin_ = time, counter_ = 0;
   }
   const std::string name = prefix_ + begin_.text("_%04d%02d%02d_%02d%02d%02d_") + formatted("%03d.LOG", counter_++);
   file_ = folder_ / begin_.text("%04d/%02d/%02d") / name;
