@@ -69,5 +69,5 @@ std::string Database::Statement::text(int column) const {
   if (sqlite3_column_type(statement_.get(), column) == SQLITE_FLOAT)
     return formatted("%f", sqlite3_column_double(statement_.get(), column));
   const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(statement_.get(), column));
-  return text ? std::string(text, static_cast<std::size_t>(sqlite3_column_bytes(statement_.get(), column))) : "";
+  return text ? text : "";
 }

@@ -54,7 +54,7 @@ class Database::Statement {
   int columns() const;
   std::string_view name(int column) const;
   std::int64_t number(int column) const;  // a text gives its leading digits
-  std::string text(int column) const;     // a real number as "%f"
+  std::string text(int column) const;     // up to a zero byte; a real number as "%f"
 
  private:
   friend class Database;

@@ -1,5 +1,8 @@
 #include "QelTestModule/framework/base/data_model.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <memory>
 #include <mutex>
 #include <system_error>
@@ -19,6 +22,13 @@ Instance& instance() {
   return instance;
 }
 
+// The tables of INI files are empty when theirs can't be read, and tell nobody.
+bool isReadable(const fs::path& file) {
+  const Descriptor fd(::open(file.c_str(), O_RDONLY | O_CLOEXEC));
+  char first = 0;
+  return fd && ::read(fd.get(), &first, 1) >= 0;
+}
+
 // Logs a missing file, and one that `use` could not read or write.
 template <class Use>
 bool withFile(CTmLog& log, const fs::path& file, const char* failure, const Use& use) {
@@ -27,7 +37,7 @@ bool withFile(CTmLog& log, const fs::path& file, const char* failure, const Use&
     log.Log("File does not exist : " + file.native());
     return false;
   }
-  if (use(file)) return true;
+  if (use(file) && isReadable(file)) return true;
   log.Log(failure + file.native());
   return false;
 }

@@ -37,6 +37,10 @@ struct Tables : testing::Test {
     Database database(notes, Database::Access::kWrite);
     ASSERT_TRUE(database.run(sql)) << database.error();
   }
+  static void makeUnreadable(const fs::path& file) {  // also for root
+    fs::remove(file);
+    fs::create_directory(file);
+  }
   // What a load writes to the log.
   std::string logOf(const std::string& modelWord) {
     const auto file = root / "load.log";
@@ -56,6 +60,12 @@ TEST_F(Tables, TheSampleFolderIsWhole) {
     EXPECT_EQ(count(log, "File does not exist : "), lines) << name;
     EXPECT_EQ(count(log, "\n"), lines) << name;
   }
+}
+
+TEST_F(Tables, AFileThatCannotBeReadIsTold) {
+  for (const char* name : {"Config.ini", "BulkWaitCmdInfo.ini", "QelUsbConfig.ini"}) makeUnreadable(config / name);
+  const auto log = logOf("Marsk");
+  EXPECT_EQ(count(log, "Loading failed : "), 3u) << log;
 }
 
 TEST_F(Tables, NothingStaysFromTheModelBefore) {
@@ -111,7 +121,8 @@ TEST_F(Tables, Notes) {
 TEST_F(Tables, ValueCodes) {
   change(
       "INSERT INTO TB_VALUE_CODE (\"VALUE\", FORDER, Marsk) VALUES ('Gate', 0, '[G09]'), ('Gate', 0, 'Front gate'), "
-      "('Gate', 0, ']x'), ('Gate', 2, '[G03]Third gate'), ('모듈', 3, '[M01]Later'), ('국가', 3, '[KR]Korea')");
+      "('Gate', 0, ']x'), ('Gate', 2, '[G03]Third gate' || char(0) || 'x'), ('모듈', 3, '[M01]Later'), ('국가', 3, "
+      "'[KR]Korea')");
   model.LoadFile("Marsk");
   std::string codes;
   for (const auto& gate : model.gates.items()) codes += gate.code + gate.name + ";";
@@ -250,8 +261,7 @@ TEST_F(Tables, NoteSetsKeepWhatOthersWrote) {
   EXPECT_EQ(sets.GetNote("Large"), three);
   EXPECT_EQ(readFile(file)->substr(0, 9), "; by hand");
 
-  fs::remove(file);
-  fs::create_directory(file);  // there, but unreadable
+  makeUnreadable(file);
   EXPECT_EQ(count(logOf("Marsk"), "Loading failed : "), 1u);
   EXPECT_FALSE(model.SaveFile("Marsk"));
 }
