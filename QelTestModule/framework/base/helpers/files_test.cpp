@@ -163,6 +163,7 @@ TEST(CxFunc, Processes) {
   }
   const std::string name = program.filename();
   for (int i = 0; i < 500 && CxFunc::GetProcessHandle(name) < 0; ++i) ::usleep(10'000);
+  fs::remove(program);  // as an update does
   EXPECT_EQ(CxFunc::GetProcessHandle("A-name-longer-than-15-CHARACTERS"), child);
   EXPECT_TRUE(CxFunc::ProcessAllKill("A-name-longer-than-15-CHARACTERS"));
   EXPECT_EQ(CxFunc::GetProcessHandle(name), child) << "case counts when processes are ended";

@@ -35,13 +35,21 @@ struct Process {
   pid_t id;
   std::string program;
 };
+
+// An update has put another file in the place of a program that still runs: "UnitLoader (deleted)".
+std::string withoutDeletedMark(std::string program) {
+  constexpr std::string_view kMark = " (deleted)";
+  if (program.ends_with(kMark)) program.resize(program.size() - kMark.size());
+  return program;
+}
+
 std::vector<Process> processes() {
   std::vector<Process> all;
   std::error_code error, hidden;
   for (fs::directory_iterator entry("/proc", error), end; !error && entry != end; entry.increment(error)) {
     const auto id = numberFrom(entry->path().filename().native());
     const auto program = id ? fs::read_symlink(entry->path() / "exe", hidden) : fs::path();
-    if (!program.empty()) all.push_back({static_cast<pid_t>(*id), program.filename()});
+    if (!program.empty()) all.push_back({static_cast<pid_t>(*id), withoutDeletedMark(program.filename())});
   }
   std::ranges::sort(all, {}, &Process::id);
   return all;
