@@ -54,12 +54,14 @@ bool deleteTree(const fs::path& folder, bool withFiles) {
   return (done && !error) || !withFiles;
 }
 
+// On a full disk the file that was there stays.
 bool copyFile(const fs::path& from, const fs::path& to) {
-  std::error_code error;
-  if (!fs::is_symlink(fs::symlink_status(from, error)))
-    return fs::copy_file(from, to, fs::copy_options::overwrite_existing, error);
-  fs::remove(to, error);
-  fs::copy_symlink(from, to, error);
+  const fs::path unfinished = to.string() + ".part";
+  std::error_code error, ignored;
+  fs::remove(unfinished, ignored);
+  fs::copy(from, unfinished, fs::copy_options::copy_symlinks, error);
+  if (!error) fs::rename(unfinished, to, error);
+  if (error) fs::remove(unfinished, ignored);
   return !error;
 }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -72,6 +73,24 @@ TEST(CxFile, CopiesAndMovesTrees) {
   EXPECT_EQ(readFile(root / "to/a/file"), "new");
   EXPECT_TRUE(CxFile::MoveDirectory(root / "from", root / "third"));
   EXPECT_TRUE(fs::is_empty(root / "from"));
+}
+
+TEST(CxFile, AFullDiskLeavesTheEarlierCopy) {
+  TestRoot root;
+  put(root / "from/file", std::string(200, 'x'));
+  put(root / "to/file", "old");
+  const pid_t child = fork();
+  if (child == 0) {
+    ::signal(SIGXFSZ, SIG_IGN);
+    const rlimit limit{100, 100};
+    ::setrlimit(RLIMIT_FSIZE, &limit);
+    ::_exit(CxFile::CopyDirectory(root / "from", root / "to") ? 1 : 0);
+  }
+  int status = 0;
+  ::waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(readFile(root / "to/file"), "old");
+  EXPECT_EQ(std::distance(fs::directory_iterator(root / "to"), {}), 1);
 }
 
 TEST(CxFile, ListsAndNames) {
