@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "QelTestModule/framework/base/protocol/device_log.h"
 #include "platform/files.h"
 #include "platform/testing/test_root.h"
 
@@ -44,6 +45,18 @@ TEST(CLogSaveCtrl, TellsAFolderThatTakesNoFiles) {
   EXPECT_EQ(log.StartUp("Marsk", (root / "TMLog/EP").native(), 7, "", 0, 1), -1);
   EXPECT_EQ(log.SetType("Marsk", 'C', "Comm", 'C', "COM", "log", 0), 0);
   EXPECT_EQ(traced(log), -1);
+}
+
+TEST(DeviceLog, BeginsWhenTheDiskTakesItsFiles) {
+  static constexpr LogKind kKinds[] = {{'C', "COM", "_Comm", "COM"}};
+  static constexpr LogRules kRules{.model = "Marsk", .kinds = kKinds};
+  TestRoot root;
+  ASSERT_FALSE(replaceFile(root / "log", "a file in the folder's place"));
+  DeviceLog log(kRules);
+  EXPECT_EQ(log.Initialize("U1", (root / "log").native(), kForEver, "", kForEver), -1);
+  EXPECT_EQ(log.LogSendCtrl('A', 0, nullptr, kFrame, sizeof kFrame), -1);
+  fs::remove(root / "log");
+  EXPECT_EQ(log.LogSendCtrl('A', 0, nullptr, kFrame, sizeof kFrame), 0);
 }
 
 }  // namespace

@@ -12,7 +12,8 @@ int ModelLog::Initialize(std::string_view unit, std::string_view folder, std::ui
   unit_ = unit;
   singleFile_ = singleFile != 0;
   const int result = log_.StartUp(loggedModel_, folder, days, backupFolder, backupDays, sealed);
-  return result == 0 && rules_.declaresKinds ? declareKinds(unit, sealed) : result;
+  // Also when the disk refuses the folder: it may take the frames that come later.
+  return rules_.declaresKinds && declareKinds(unit, sealed) != 0 ? -1 : result;
 }
 
 int ModelLog::declareKinds(std::string_view unit, int on) {
