@@ -102,6 +102,7 @@ TEST(IniFile, OldEncodingsBecomeUtf8WithTheFirstWrite) {
 TEST(Text, WhatHasNoCounterpartIsShown) {
   EXPECT_EQ(converted("a\xEB\xAA\xA8z", "UTF-8", "CP1251"), "a?z");
   EXPECT_EQ(converted("a\xFFz\xEB", "UTF-8", "CP949"), "a?z?");
+  EXPECT_EQ(textOfOldFile("\xEF\xBB\xBF\xEB\xAA\xA8\xFFz", "marked"), "\xEF\xBB\xBF\xEB\xAA\xA8?z");
   for (const char* text : {"\xC0\x80", "\xED\xA0\x80", "\xF5\x80\x80\x80", "\xE0\x80\x80", "\xEB\xAA"})
     EXPECT_FALSE(isUtf8(text));
   EXPECT_TRUE(isUtf8("\xF4\x8F\xBF\xBF"));

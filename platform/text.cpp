@@ -79,10 +79,11 @@ std::string converted(std::string_view text, const char* from, const std::string
 std::string textOfOldFile(std::string_view content, std::string_view nameWithoutExtension) {
   if (content.starts_with("\xFF\xFE")) return converted(content.substr(2), "UTF-16LE", "UTF-8");
   if (isUtf8(content)) return std::string(content);
-  const char* codePage = nameWithoutExtension.ends_with("_Chn")   ? "CP936"
+  const char* encoding = content.starts_with("\xEF\xBB\xBF")      ? "UTF-8"  // with damaged characters
+                         : nameWithoutExtension.ends_with("_Chn") ? "CP936"
                          : nameWithoutExtension.ends_with("_Rus") ? "CP1251"
                                                                   : "CP949";
-  return converted(content, codePage, "UTF-8");
+  return converted(content, encoding, "UTF-8");
 }
 
 std::string_view trimmed(std::string_view text) {
