@@ -186,11 +186,19 @@ TEST(CxFunc, Processes) {
   EXPECT_EQ(CxFunc::GetProcessHandle("A-name-longer-than-15-CHARACTERS"), child);
   EXPECT_TRUE(CxFunc::ProcessAllKill("A-name-longer-than-15-CHARACTERS"));
   EXPECT_EQ(CxFunc::GetProcessHandle(name), child) << "case counts when processes are ended";
+  if (::getuid() == 0) {
+    const pid_t nobody = fork();
+    if (nobody == 0) ::_exit(::setuid(65534) == 0 && !CxFunc::ProcessAllKill(name) ? 0 : 1);
+    int told = -1;
+    ::waitpid(nobody, &told, 0);
+    EXPECT_EQ(told, 0) << "who may not end another's process must not take it for ended";
+  }
   EXPECT_TRUE(CxFunc::ProcessAllKill(name));
   int status = 0;
   ::waitpid(child, &status, 0);
   EXPECT_TRUE(WIFSIGNALED(status));
   EXPECT_EQ(CxFunc::GetProcessHandle(name), -1);
+  EXPECT_EQ(CxFunc::GetProcessHandle(""), -1);
 }
 
 TEST(CxFunc, TextsNumbersAndTimes) {

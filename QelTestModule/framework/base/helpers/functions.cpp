@@ -14,10 +14,12 @@
 #include <memory>
 #include <numeric>
 #include <system_error>
+#include <utility>
 #include <vector>
 
 #include "host-identity/adapters.h"
 #include "host-identity/disk_serial.h"
+#include "platform/files.h"
 #include "platform/text.h"
 
 namespace fs = std::filesystem;
@@ -30,27 +32,28 @@ std::string_view withoutHexMark(std::string_view text) {
   return sameText(text.substr(0, 2), "0x") ? text.substr(2) : text;
 }
 
-// Of all processes whose program can be seen. `comm` would cut the name after 15 characters.
+// The name of a process's program. `comm` would cut it after 15 characters.
+std::string programOf(const fs::path& process) {
+  std::error_code hidden;
+  std::string program = fs::read_symlink(process / "exe", hidden).filename();
+  // Another user's process shows only its command line, which a zero byte ends behind the program.
+  if (hidden) return fs::path(readFile(process / "cmdline").value_or("").c_str()).filename();
+  constexpr std::string_view kReplaced = " (deleted)";  // by an update, while it runs
+  if (program.ends_with(kReplaced)) program.resize(program.size() - kReplaced.size());
+  return program;
+}
+
 struct Process {
   pid_t id;
   std::string program;
 };
-
-// An update has put another file in the place of a program that still runs: "UnitLoader (deleted)".
-std::string withoutDeletedMark(std::string program) {
-  constexpr std::string_view kMark = " (deleted)";
-  if (program.ends_with(kMark)) program.resize(program.size() - kMark.size());
-  return program;
-}
-
 std::vector<Process> processes() {
   std::vector<Process> all;
-  std::error_code error, hidden;
-  for (fs::directory_iterator entry("/proc", error), end; !error && entry != end; entry.increment(error)) {
-    const auto id = numberFrom(entry->path().filename().native());
-    const auto program = id ? fs::read_symlink(entry->path() / "exe", hidden) : fs::path();
-    if (!program.empty()) all.push_back({static_cast<pid_t>(*id), withoutDeletedMark(program.filename())});
-  }
+  std::error_code error;
+  for (fs::directory_iterator entry("/proc", error), end; !error && entry != end; entry.increment(error))
+    if (const auto id = numberFrom(entry->path().filename().native()))
+      if (auto program = programOf(entry->path()); !program.empty())  // the system's own threads have none
+        all.push_back({static_cast<pid_t>(*id), std::move(program)});
   std::ranges::sort(all, {}, &Process::id);
   return all;
 }
