@@ -1,24 +1,15 @@
 #include "QelTestModule/framework/base/tables/units.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "QelTestModule/framework/base/helpers/fields.h"
+#include "QelTestModule/framework/base/helpers/functions.h"
 #include "QelTestModule/framework/base/tables/lookup.h"
 #include "platform/ini_file.h"
-#include "platform/text.h"
 
 namespace {
 
 constexpr std::size_t kBoard = 3;
-
-// "1A", "0x1A": the digits at the start.
-std::uint32_t codeFrom(std::string_view text) {
-  if (sameText(text.substr(0, 2), "0x")) text.remove_prefix(2);
-  std::uint32_t code = 0;
-  std::from_chars(text.data(), text.data() + text.size(), code, 16);
-  return code;
-}
 
 }  // namespace
 
@@ -53,7 +44,8 @@ CTmDipSwitchData::Switches CTmDipSwitchData::FindDipSwitchRecord(std::string_vie
 
 bool CTmRejectCodeData::LoadFile(const std::filesystem::path& file) {
   texts_.clear();
-  for (const auto& [code, text] : IniFile::load(file).entries("REJECT_CODE")) texts_[codeFrom(code)] = text;
+  for (const auto& [code, text] : IniFile::load(file).entries("REJECT_CODE"))
+    texts_[static_cast<std::uint32_t>(CxFunc::HexaStringToInteger(code))] = text;
   return true;
 }
 
