@@ -21,14 +21,16 @@ bool fits(std::string_view pattern, std::string_view code) {
 }  // namespace
 
 bool CErrDBHandler::LoadFile(const std::filesystem::path& database) {
-  rows_.clear();
-  return LoadTable(
-      database, "ErrorCode",
-      {"Unit", "Model", "ErrorCode", "ErrorCodeEx", "ErrorPartIndex", "Description", "Action", "ActionMovie"}, "ERRDB",
-      lastError_, [this](auto text) {
-        rows_.push_back({std::move(text[0]), std::move(text[1]), upperCase(text[2]), upperCase(text[3]),
-                         std::move(text[4]), std::move(text[5]), std::move(text[6]), std::move(text[7])});
-      });
+  std::vector<ERRINFO> read;
+  const bool loaded =
+      LoadTable(database, "ErrorCode",
+                {"Unit", "Model", "ErrorCode", "ErrorCodeEx", "ErrorPartIndex", "Description", "Action", "ActionMovie"},
+                "ERRDB", lastError_, [&](auto text) {
+                  read.push_back({std::move(text[0]), std::move(text[1]), upperCase(text[2]), upperCase(text[3]),
+                                  std::move(text[4]), std::move(text[5]), std::move(text[6]), std::move(text[7])});
+                });
+  if (loaded || !read.empty()) rows_ = std::move(read);
+  return loaded;
 }
 
 std::vector<ERRINFO> CErrDBHandler::GetErrInfo(std::string_view code) const {

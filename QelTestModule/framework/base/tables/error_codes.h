@@ -21,7 +21,7 @@ struct ERRINFO {
 class CErrDBHandler {
  public:
   bool LoadFile(const std::filesystem::path& database);
-  const std::string& GetLastErrorString() const { return lastError_; }
+  const std::string& GetLastErrorString() const { return lastError_; }  // a load without a row changes only this
 
   // The rows whose code contains this one, in any case of letters; all of them for an empty code. When there is none, a
   // code of seven characters counts by its first five, and then rows with an 'X' for any character may fit.

@@ -19,16 +19,19 @@ std::string_view tableOf(std::string_view model) {
 }  // namespace
 
 bool CTmNoteData::LoadFile(const std::filesystem::path& database, const CTmString& strings, Text model) {
-  rows_.clear();
-  return LoadTable(database, tableOf(model),
-                   {"ID", "Order", "CountryCode", "Currency", "CountryName", "Index", "Series", "Revision", "Denom",
-                    "Len", "Wid", "Gap", "Thickness", "RecogTime", "RecogLevel", "PosY"},
-                   "NOTEDATA", lastError_, [&](auto text) {
-                     AddRecord(leadingNumber(text[0]), leadingNumber(text[1]), text[2], text[3],
-                               strings.GetString(text[4]), text[5], text[6], text[7], text[8], leadingReal(text[9]),
-                               leadingReal(text[10]), leadingReal(text[11]), leadingReal(text[12]),
-                               leadingReal(text[13]), leadingReal(text[14]), leadingReal(text[15]));
-                   });
+  CTmNoteData read;
+  const bool loaded =
+      LoadTable(database, tableOf(model),
+                {"ID", "Order", "CountryCode", "Currency", "CountryName", "Index", "Series", "Revision", "Denom", "Len",
+                 "Wid", "Gap", "Thickness", "RecogTime", "RecogLevel", "PosY"},
+                "NOTEDATA", lastError_, [&](auto text) {
+                  read.AddRecord(leadingNumber(text[0]), leadingNumber(text[1]), text[2], text[3],
+                                 strings.GetString(text[4]), text[5], text[6], text[7], text[8], leadingReal(text[9]),
+                                 leadingReal(text[10]), leadingReal(text[11]), leadingReal(text[12]),
+                                 leadingReal(text[13]), leadingReal(text[14]), leadingReal(text[15]));
+                });
+  if (loaded || !read.rows_.empty()) rows_ = std::move(read.rows_);
+  return loaded;
 }
 
 void CTmNoteData::AddRecord(int id, int order, Text countryCode, Text currency, Text countryName, Text index,

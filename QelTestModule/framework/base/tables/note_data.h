@@ -47,7 +47,7 @@ class CTmNoteData {
   void AddRecord(int id, int order, Text countryCode, Text currency, Text countryName, Text index, Text series,
                  Text revision, Text denomination, double length, double width, double gap, double thickness,
                  double recognitionTime, double recognitionLevel, double positionY);
-  const std::string& GetLastErrorString() const { return lastError_; }
+  const std::string& GetLastErrorString() const { return lastError_; }  // a load without a row changes only this
 
   const Records& GetRecords() const { return rows_; }
   Records GetRecords(Text name) const { return all({.name = name}); }

@@ -7,10 +7,12 @@
 #include "QelTestModule/framework/base/tables/lookup.h"
 
 bool CTmString::LoadFile(const std::filesystem::path& database, int language) {
-  texts_.clear();
   const char* column = language == 1 ? "KOR" : language == 3 ? "CHA" : language == 4 ? "RUS" : "ENG";
-  return LoadTable(database, "TB_SCR_STRING", {"DEFINE", column}, "SCREENSTRING", lastError_,
-                   [this](auto text) { texts_[text[0]] = std::move(text[1]); });
+  decltype(texts_) read;
+  const bool loaded = LoadTable(database, "TB_SCR_STRING", {"DEFINE", column}, "SCREENSTRING", lastError_,
+                                [&](auto text) { read[text[0]] = std::move(text[1]); });
+  if (loaded || !read.empty()) texts_ = std::move(read);
+  return loaded;
 }
 
 std::string CTmString::GetString(const std::string& id) const {

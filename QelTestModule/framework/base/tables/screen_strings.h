@@ -11,9 +11,9 @@
 
 class CTmString {
  public:
-  bool LoadFile(const std::filesystem::path& database, int language);  // 1 Korean, 3 Chinese, 4 Russian, else English
-  std::string GetString(const std::string& id) const;                  // empty for an unknown id
-  const std::string& GetLastErrorString() const { return lastError_; }
+  bool LoadFile(const std::filesystem::path& database, int language);   // 1 Korean, 3 Chinese, 4 Russian, else English
+  std::string GetString(const std::string& id) const;                   // empty for an unknown id
+  const std::string& GetLastErrorString() const { return lastError_; }  // a load without a row changes only this
 
  private:
   std::unordered_map<std::string, std::string> texts_;

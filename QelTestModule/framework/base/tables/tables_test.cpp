@@ -153,6 +153,13 @@ TEST_F(Tables, EveryFailureOfADatabaseIsTold) {
   EXPECT_EQ(failure(notes, "Nope"), "GATEINFO ERROR[1]");
   EXPECT_EQ(gates.GetLastErrorString(), "GATEINFO ERROR[1] = no such column: Nope");
   EXPECT_EQ(count(logOf("Nope"), "no such column: Nope"), 6u);
+
+  model.LoadFile("Marsk");
+  EXPECT_FALSE(model.strings.LoadFile(root / "missing.mdb", 0) || model.errors.LoadFile(root / "missing.mdb") ||
+               model.notes.LoadFile(root / "missing.mdb", model.strings, "Marsk"));
+  EXPECT_EQ(model.strings.GetString("STR_NATION_1") + model.GetErrorDescEx("j0110"),
+            "KoreaA note is jammed at the intake");
+  EXPECT_THAT(model.notes.GetRecords(), SizeIs(7)) << "these three keep what they had";
 }
 
 TEST_F(Tables, ErrorCodes) {
