@@ -6,6 +6,7 @@
 #include "QelTestModule/framework/testing/uploads.h"
 #include "QelTestModule/framework/validation-protocols/ferow/ferow_module.h"
 #include "QelTestModule/framework/validation-protocols/gorvix/gorvix_module.h"
+#include "platform/testing/small_disk.h"
 
 namespace fs = std::filesystem;
 
@@ -142,6 +143,14 @@ TEST_F(GorvixUploads, DiskRefuses) {
   EXPECT_EQ(std::ranges::count(told, '\n'), 1);
   EXPECT_TRUE(log.GetImageUploadFile().empty());
   EXPECT_EQ(logged(), 512);
+}
+
+TEST_F(GorvixUploads, FullDiskIsTold) {
+  const SmallDisk disk(root.path(), 64);
+  if (!disk) GTEST_SKIP() << "needs the right to mount";
+  receive('F', 3, gorvixPicture(512 + 100'000, 100'000, 0));
+  EXPECT_TRUE(toolkitLog().ends_with("_007.bcd was not written: No space left on device\r\n")) << toolkitLog();
+  EXPECT_TRUE(files().empty());
 }
 
 TEST_F(FerowUploads, UnitNamesStayInside) {

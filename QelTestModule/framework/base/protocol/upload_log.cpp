@@ -4,7 +4,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cstring>
 #include <filesystem>
 
 #include "QelTestModule/framework/base/data_model.h"
@@ -134,12 +133,14 @@ bool UploadLog::write(const std::string& path, std::span<const std::span<const B
   const std::string unfinished = path + ".part";
   std::error_code error;
   std::filesystem::create_directories(std::filesystem::path(path).parent_path(), error);
-  const Descriptor file(::open(unfinished.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0640));
+  Descriptor file(error ? -1 : ::open(unfinished.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0640));
   const bool whole =
       file && std::ranges::all_of(parts, [&](const auto& part) { return writeWhole(file.get(), textOf(part)); });
   if (whole && ::rename(unfinished.c_str(), path.c_str()) == 0) return true;
-  CTmDataModel::GetInstance()->log.Log("UPLOAD: %s was not written: %s", path, std::strerror(errno));
+  if (!error) error.assign(errno, std::generic_category());
   if (file) ::unlink(unfinished.c_str());
+  file.close();  // on a full disk the log needs its room
+  CTmDataModel::GetInstance()->log.Log("UPLOAD: %s was not written: %s", path, error.message());
   return false;
 }
 
