@@ -112,5 +112,6 @@ struct FerowLog : Structured<FerowLog<gate, cap>> {
     wire.gate(passes(gate, fixed.status()));
     wire.entries(log, std::min(fixed.head.length - int{sizeof fixed}, cap));
   }
-  Upload upload() const { return passes(gate, fixed.status()) ? Upload{.parts = {log}} : Upload{}; }
+  // A good answer without a log tells that the unit's is empty, a refusal tells nothing.
+  Upload upload() const { return fixed.status() == 'O' || !log.empty() ? Upload{.parts = {log}} : Upload{}; }
 };

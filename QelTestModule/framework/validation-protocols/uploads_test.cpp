@@ -88,9 +88,14 @@ TEST_F(FerowUploads, EachKindHasItsNameAndBytes) {
   }
   EXPECT_EQ(files().size(), std::size(cases));
 
-  putNumber(unitLog, 3, 3, 512);  // an empty log is one, too
+  const std::string trace = logs + "TR_20240305091011.log", traceBytes = content(trace);
+  putNumber(unitLog, 3, 3, 512);
+  unitLog[12] = 'N';
   receive('L', 0, unitLog);
-  EXPECT_EQ(content(logs + "TR_20240305091011.log"), "");
+  EXPECT_EQ(content(trace), traceBytes) << "refused";
+  unitLog[12] = 'O';
+  receive('L', 0, unitLog);
+  EXPECT_EQ(content(trace), "") << "an empty log is one, too";
   EXPECT_EQ(receive('F', 7, Frame(600)), 0);
   EXPECT_EQ(logged(), 600) << "no upload";
 }
