@@ -193,11 +193,18 @@ TEST_F(GorvixUploads, SensorTable) {
                                      data + "\r\n,AVG,STD_DIFF,MAX_DIFF\r\nCH. 1," + statistics + "CH. 2," +
                                      statistics + "CH. 3," + statistics);
   fs::remove_all(root / "EP");
-  frame[10] = 'E';
+  putNumber(frame, 24, 4, 0);
   putNumber(frame, 28, 4, 0xFFFFFFFF);
   receive('V', 9, frame);
   ASSERT_EQ(files().size(), 1u);
   EXPECT_LT(content(files()[0]).size(), 100u);
+}
+
+TEST_F(GorvixUploads, RefusedMeasurementsGiveNoFile) {
+  const auto refused = pattern(24 + 8, {{5, 4, 15 + 8}, {10, 1, 'E'}});
+  receive('V', 0, refused);
+  receive('Z', 0, refused);
+  EXPECT_TRUE(files().empty());
 }
 
 TEST_F(GorvixUploads, MemoryDumps) {

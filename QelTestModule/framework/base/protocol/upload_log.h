@@ -171,7 +171,7 @@ void saves(UploadLog& log, const UploadRow& row, const AnswerFrame& answer) {
 template <class Record, UploadLog::DumpName file>
 void savesDump(UploadLog& log, const UploadRow& row, const AnswerFrame& answer) {
   Record record{};
-  if (readAnswer(answer, record)) log.saveDump(row, record.dump, file);
+  if (readAnswer(answer, record) && record.status() == 'O') log.saveDump(row, record.dump, file);
 }
 
 // The unit announces pictures, which will lie there.

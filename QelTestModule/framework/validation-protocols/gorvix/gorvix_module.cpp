@@ -91,7 +91,7 @@ int CQelGorvix_Log::received(const AnswerFrame& answer) {
 
 void CQelGorvix_Log::saveSensorTable(const AnswerFrame& answer) {
   Gorvix_BULK_RECV_VERIFY_TEST record{};
-  if (!readAnswer(answer, record)) return;
+  if (!readAnswer(answer, record) || record.status() != 'O') return;
   const std::time_t time = answer.arrival;
   write(Util::GetVerifySensorPath(time, unit()) + "/" + Util::GetVerifySensorRawFile(time, answer.type),
         bytesOf(sensorTable(record.channels)));
