@@ -127,15 +127,16 @@ void CQelTestModule_BL::setFailure(Unit& unit, std::string why) {
 }
 
 // Refusals are shorter than their record, and they keep their status and error code. But bytes that never came must not
-// read as the good status 0, nor as a version and a list of databases; and neither must a pipe that gives only zeros.
+// read as the good status 0, nor as a version and a list of databases. Neither must zeros, whether or not a unit that
+// failed has still filled in the code in front of them.
 std::string CQelTestModule_BL::whyUnusable(const Unit& from, const CommandKey& key, std::span<const Byte> bytes,
                                            bool decoded) {
   if (key.CtrlMI != 'A' || from.row->serial) return {};
   const ReplyRule& rule = from.row->store->reply;
   const auto size = bytes.size();
   const auto isZero = [](Byte byte) { return byte == 0; };
-  if (size > rule.status && std::ranges::all_of(bytes.first(rule.status + 1), isZero))
-    return "its answer begins with nothing but zeros";
+  if (size > rule.status && std::ranges::all_of(bytes.subspan(1, rule.status), isZero))
+    return "its answer has nothing but zeros up to its status";
   if (decoded) return {};
   if (size <= rule.status) return formatted("its answer of %d bytes ends before the status", size);
   const Byte status = statusOf(rule, *from.store, key.CtrlMI, key.BulkMI, key.SC0);

@@ -211,8 +211,9 @@ TEST_P(Units, NeverPassARefusalOrACutAnswerForSuccess) {
     EXPECT_EQ(engine.GetStatusCode(side.number, 'A', program.code, program.program, 0), 'N');
     EXPECT_EQ(engine.GetLastErrorCode(), side.line.refusal);
 
-    if (side.isChecker() && side.row.word != "Ferow") {  // where answers name their code, zeros are another's
-      side.device.fault({.kind = FaultKind::RawAnswer, .mi = program.code, .text = std::string(1024, '0')});
+    if (side.isChecker()) {
+      const auto codeAndZeros = hexText({&program.code, 1}) + std::string(1022, '0');
+      side.device.fault({.kind = FaultKind::RawAnswer, .mi = program.code, .text = codeAndZeros});
       EXPECT_EQ(download(side.board(), side.kind()), kDownloadUnanswered);
     }
 
