@@ -258,6 +258,13 @@ TEST_F(Update, ACheckerWithoutADatabaseGetsOneAndTheMoneyIsKnown) {
   expectPayout();
 }
 
+TEST_F(Update, AnEmptyImageLeavesTheGoodOneBesideIt) {
+  dropMain();
+  replaceFile(folder / "EPAP-Marsk-MAINBD-D011114.bin", "");
+  EXPECT_EQ(update(), 0);
+  EXPECT_EQ(sent, "main=D011113 ");
+}
+
 TEST_F(Update, OnlyAStartUpdates) {
   startReady();
   dropMain();
