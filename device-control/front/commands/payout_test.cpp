@@ -5,6 +5,7 @@
 
 #include "device-control/front/testing/hosted_recycler.h"
 #include "device-control/front/testing/terminal.h"
+#include "device-control/front/testing/world.h"
 
 using Json = ServiceClient::Json;
 using Words = Terminal::Words;
@@ -226,6 +227,17 @@ TEST(Service, ARetractToTheStackerIsJudgedByWhereTheNotesAreThen) {
     EXPECT_EQ(terminal.result(302, dispense(380)), 0);
     if (taken) service.recycler().takeNotesWhenClosing();
     EXPECT_EQ(terminal.result(command, {{"usRetractArea", 4}}), result) << command << " taken: " << taken;
+  }
+}
+
+TEST(Service, ARetractBegunWhileTheDeviceIsAwayTellsOfNoTakenNotes) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {{keys::kCommon, "dwStatusPollingTime", 600'000}});
+  Terminal terminal;
+  terminal.open();
+  for (const auto& [command, result] : {std::pair(305, -316), std::pair(1305, -1316)}) {
+    terminal.ask(301);
+    world->tell("refuse-control times=1 mi=P");  // the first look at the device
+    EXPECT_EQ(terminal.result(command, {{"usRetractArea", 1}}), result);
   }
 }
 

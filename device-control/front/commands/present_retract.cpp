@@ -52,7 +52,8 @@ int outcomeOfRetract(const FrontParts& parts, const Side& side, int area, const 
       isCountChanged(kCdm, *before.record, *after.record) || isCountChanged(kCim, *before.record, *after.record);
   TraceNormal("CQelVornDev::Execute", "Items were removed %d %d", parts.options.GetRjToCashInIfBinFull(), int{changed});
   if (changed || (seen && hasTakenIn(*before.record, *after.record))) return 0;
-  if (!seen) {
+  // A device that was away when the command began has only kept its place: nobody has seen notes there.
+  if (!seen || before.status.output.status == kSlotUnknown) {
     TraceError("CQelVornDev::Execute", "There were no Items");
     return side.code(xfs::kNoItems);
   }
