@@ -2,15 +2,18 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
-#include <signal.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <fstream>
 #include <functional>
 
 #include "platform/testing/test_root.h"
+#include "platform/testing/traces.h"
+#include "platform/text.h"
 #include "platform/trace.h"
 
 namespace {
@@ -102,6 +105,30 @@ TEST(Trace, OneLineWithSixFieldsAndNoHarmWithoutAFolder) {
   TestRoot other;
   std::ofstream(other / "Oscavel") << "a file in the folder's place";
   traceLine("COMMON", "SP", "NORMAL", "Tag", "lost");
+}
+
+TEST(Trace, GoesOnAfterAFullDiskAndWhenItsFileIsDeleted) {
+  TestRoot root;
+  const auto limitFiles = [](rlim_t bytes) {
+    const rlimit limit{bytes, RLIM_INFINITY};
+    ::setrlimit(RLIMIT_FSIZE, &limit);
+  };
+  const pid_t child = inChild([&] {
+    std::signal(SIGXFSZ, SIG_IGN);
+    traceLine("COMMON", "SP", "NORMAL", "Tag", "deleted");
+    std::filesystem::remove_all(root / "Oscavel/Trace");
+    traceLine("COMMON", "SP", "NORMAL", "Tag", "first");
+    limitFiles(70);  // amid the next line
+    traceLine("COMMON", "SP", "NORMAL", "Tag", "lost");
+    limitFiles(RLIM_INFINITY);
+    traceLine("COMMON", "SP", "NORMAL", "Tag", "last");
+  });
+  ::waitpid(child, nullptr, 0);
+  const auto lines = split(tracesOf(root), "\n");
+  ASSERT_EQ(lines.size(), 4u);
+  EXPECT_TRUE(lines[0].ends_with("\tfirst"));
+  EXPECT_EQ(lines[1].find("lost"), std::string::npos) << "the disk took only its beginning";
+  EXPECT_TRUE(lines[2].ends_with("\tlast"));
 }
 
 }  // namespace

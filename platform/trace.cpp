@@ -1,6 +1,7 @@
 #include "platform/trace.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -23,13 +24,14 @@ struct TraceFile {
   std::string root;
   int day = -1;
   Descriptor file;
+  bool isTorn = false;
   std::time_t second = -1;
   std::tm local{};
   char time[32] = "";
 
   void follow(const fs::path& presentRoot) {
     const int today = local.tm_year * 366 + local.tm_yday;
-    if (day == today && root == presentRoot.native()) return;
+    if (day == today && root == presentRoot.native() && !isDeleted()) return;
     root = presentRoot.native(), day = today;
     const fs::path folder = presentRoot / "Oscavel/Trace";
     std::error_code ignored;
@@ -38,6 +40,12 @@ struct TraceFile {
     file = Descriptor(::open((folder / name).c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0640));
     if (!file) day = -1;  // try again with the next line
     removeOld(folder);
+  }
+
+  // By somebody who needed the space: it would stay taken, and all further lines would be lost.
+  bool isDeleted() const {
+    struct stat status{};
+    return ::fstat(file.get(), &status) != 0 || status.st_nlink == 0;
   }
 
   static void removeOld(const fs::path& folder) {
@@ -68,11 +76,14 @@ void traceLine(std::string_view component, std::string_view subComponent, std::s
 
   std::string line;
   line.reserve(64 + component.size() + subComponent.size() + level.size() + tag.size() + text.size());
+  if (trace.isTorn) line += '\n';
   line += trace.time;
   for (int digit = 100'000'000; digit > 100'000; digit /= 10) line += static_cast<char>('0' + now.tv_nsec / digit % 10);
   for (const auto field : {component, subComponent, level, tag, text}) (line += '\t') += field;
   while (line.ends_with('\n') || line.ends_with('\r')) line.pop_back();
   line += '\n';
-  [[maybe_unused]] const auto written = ::write(trace.file.get(), line.data(), line.size());
+  // A full disk takes a part of a line: the next one must not go on in the middle of it.
+  const ssize_t written = ::write(trace.file.get(), line.data(), line.size());
+  trace.isTorn = written > 0 ? written < std::ssize(line) : trace.isTorn;
 } catch (...) {
 }
