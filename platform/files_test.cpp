@@ -103,6 +103,7 @@ TEST(Text, WhatHasNoCounterpartIsShown) {
   EXPECT_EQ(converted("a\xEB\xAA\xA8z", "UTF-8", "CP1251"), "a?z");
   EXPECT_EQ(converted("a\xFFz\xEB", "UTF-8", "CP949"), "a?z?");
   EXPECT_EQ(textOfOldFile("\xEF\xBB\xBF\xEB\xAA\xA8\xFFz", "marked"), "\xEF\xBB\xBF\xEB\xAA\xA8?z");
+  EXPECT_EQ(converted("a\xA2\xE8", "CP949", "UTF-8"), "a?");
   for (const char* text : {"\xC0\x80", "\xED\xA0\x80", "\xF5\x80\x80\x80", "\xE0\x80\x80", "\xEB\xAA"})
     EXPECT_FALSE(isUtf8(text));
   EXPECT_TRUE(isUtf8("\xF4\x8F\xBF\xBF"));

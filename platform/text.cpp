@@ -70,7 +70,7 @@ std::string converted(std::string_view text, const char* from, const std::string
     result.append(buffer, output);
     if (good || why == E2BIG) continue;
     result += '?';
-    ++input, --left;
+    if (left > 0) ++input, --left;  // some it takes before it says that it can't convert them
   }
   ::iconv_close(way);
   return result;
