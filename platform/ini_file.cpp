@@ -165,6 +165,18 @@ bool IniFile::removeSection(std::string_view section) {
   return true;
 }
 
+void IniFile::joinSections() {
+  for (std::size_t s = 1; s < sections_.size(); ++s) {
+    Section &first = sections_[places_.at(placeKey(sections_[s].name, "")).first], &again = sections_[s];
+    if (&first == &again) continue;
+    if (!again.lines.back().raw.ends_with('\n')) again.lines.back().raw += lineEnd_;
+    first.lines.insert(first.lines.end(), std::next(again.lines.begin()), again.lines.end());
+    again.lines.clear();
+  }
+  const auto isEmptied = [&](const Section& section) { return &section != sections_.data() && section.lines.empty(); };
+  if (std::erase_if(sections_, isEmptied) > 0) index();
+}
+
 std::string IniFile::text() const {
   std::string text;
   for (const Section& section : sections_)

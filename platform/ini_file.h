@@ -36,6 +36,8 @@ class IniFile {
   bool set(std::string_view section, std::string_view key, std::string_view value);
   bool remove(std::string_view section, std::string_view key);  // false: there was none
   bool removeSection(std::string_view section);
+  // Moves the lines of a section that stands again to the first of its name, behind its own.
+  void joinSections();
 
   std::string text() const;
 

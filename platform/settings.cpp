@@ -48,6 +48,7 @@ std::shared_ptr<const IniFile> Settings::current() const {
   std::error_code error;
   auto content = IniFile::load("/proc/self/fd/" + std::to_string(opened.get()), &error);
   if (error) return content_;
+  content.joinSections();
   read_ = std::move(opened);
   status_ = then;
   return content_ = std::make_shared<IniFile>(std::move(content));
@@ -78,7 +79,11 @@ std::error_code Settings::update(const std::function<bool(IniFile&)>& change) {
   if (::stat(file_.c_str(), &status) == 0 && status.st_mode & (S_IRWXG | S_IRWXO) &&
       ::chmod(file_.c_str(), status.st_mode & S_IRWXU) != 0)
     return {errno, std::generic_category()};
-  return IniFile::update(file_, change, kOwnerOnly);
+  const auto joinAndChange = [&](IniFile& ini) {
+    ini.joinSections();
+    return change(ini);
+  };
+  return IniFile::update(file_, joinAndChange, kOwnerOnly);
 }
 
 std::error_code Settings::setTexts(std::string_view key, std::span<const IniFile::Entry> values) {

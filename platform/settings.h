@@ -1,5 +1,6 @@
 // The settings of the installation: one readable file, settings.ini. A section is a documented key path, a line
 // one value. Values have no types: a number is decimal, negative or 0x; binary values are "hex:" and digits.
+// A section may stand more than once, as when a script appends to the file; the first line of a value counts.
 //
 // Any process may write at any time, and technicians edit the file by hand. Readers see a change at once.
 #pragma once

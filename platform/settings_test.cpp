@@ -56,6 +56,18 @@ TEST(Settings, AChangeByHandCountsAtOnce) {
   }
 }
 
+TEST(Settings, ASectionMayStandAgain) {
+  TestRoot root;
+  const auto file = root / "settings.ini";
+  ASSERT_FALSE(replaceFile(file, "first=0\n[A]\nx=1\n[B]\ny=2\n[a]\nx=3\nz=4"));
+  Settings settings(file);
+  EXPECT_EQ(settings.text("A", "x"), "1");
+  EXPECT_EQ(settings.text("A", "z"), "4");
+  EXPECT_EQ(settings.entries("A").size(), 3u);
+  EXPECT_FALSE(settings.setNumber("A", "z", 5));
+  EXPECT_EQ(readFile(file), "first=0\n[A]\nx=1\nx=3\nz=5\n[B]\ny=2\n");
+}
+
 TEST(Settings, ProcessesLoseNothingAndAKillLeavesAWholeFile) {
   TestRoot root;
   const auto writer = [&](const char* prefix, int count) {

@@ -84,6 +84,18 @@ TEST(Property, ValuesOfACallCountAtOnceAllOthersAfterARestart) {
   EXPECT_EQ(Property().GetMaxAcceptCount(), 100u);
 }
 
+// A default in its place could clear the device's counts.
+TEST(Property, WhatAHandHasWrittenCountsOrIsTraced) {
+  TestRoot root;
+  const std::string section = "[" + std::string(keys::kCommon) + "]\n";
+  replaceFile(root / "settings.ini", section + "; none yet\n\n[Other]\ndwTimes=3 times\n" + section +
+                                         "dwMaxAcceptCount=100\ndwMaxAcceptCount=50");
+  EXPECT_EQ(Property().GetMaxAcceptCount(), 100u);
+  const std::string log = traced(root);
+  EXPECT_NE(log.find("[Other] dwTimes=3 times is no number"), log.npos);
+  EXPECT_NE(log.find("has dwMaxAcceptCount twice"), log.npos);
+}
+
 TEST(Property, TheUnitMappingMayChangeWhileTheProcessRuns) {
   TestRoot root;
   Settings::ofInstallation().setNumber(keys::kCommon, "dwRjToCashInIfBinFull", 2);

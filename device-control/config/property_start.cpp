@@ -38,6 +38,19 @@ void tracePathDefault(const OptionRow& row) {
                    (installationRoot() / row.text).string());
 }
 
+// What a hand has written and no program will ever use.
+void traceUselessLines() {
+  const Settings& settings = Settings::ofInstallation();
+  for (const auto& key : settings.keys())
+    for (const auto& [name, text] : settings.entries(key)) {
+      const bool isNumber = sameText(std::string_view(name).substr(0, 2), "dw");
+      if (settings.text(key, name) != text)
+        TraceError(kTag, "settings.ini: [%s] has %s twice: the first line counts", key, name);
+      else if (isNumber && !text.empty() && !numberFrom(text))
+        TraceError(kTag, "settings.ini: [%s] %s=%s is no number: its default counts", key, name, text);
+    }
+}
+
 std::string drawnKey() {
   std::random_device random;
   std::uniform_int_distribution<int> digit('0', '9');
@@ -51,6 +64,7 @@ std::string drawnKey() {
 CQelVornProperty::CQelVornProperty() {
   static_assert(kOptionRows.size() == static_cast<std::size_t>(Option::kCount));
   Qel_SetTraceLevel(storedNumber(keys::kCommon, "dwTraceLevel", 1));
+  traceUselessLines();
   for (std::size_t i = 0; i < kOptionRows.size(); ++i) {
     const OptionRow& row = kOptionRows[i];
     if (row.kind == OptionKind::kNumber) set(static_cast<Option>(i), storedNumber(row.key, row.name, row.number));

@@ -5,6 +5,7 @@
 
 #include "device-control/front/device.h"
 #include "device-control/support/vorn_trace.h"
+#include "platform/settings.h"
 
 namespace {
 
@@ -12,6 +13,15 @@ int fail(const std::string& why) {
   TraceError("QelVorn", "%s", why);
   std::fprintf(stderr, "%s\n", why.c_str());
   return 1;
+}
+
+// The defaults in their place could clear counts that the site wants to keep.
+std::string whyNoSettings() {
+  const auto& file = Settings::ofInstallation().file();
+  std::error_code why;
+  readFile(file, &why);
+  const bool isThere = why != std::errc::no_such_file_or_directory;
+  return why && isThere ? file.string() + " can't be read: " + why.message() : "";
 }
 
 // Taken from all threads at once, so that one can wait for them.
@@ -43,6 +53,7 @@ int runService(const std::string& commandLine, const MakeRecycler& makeRecycler)
   }
   const EndSignals signals;  // before the first thread
   GetTraceViewer();
+  if (const auto why = whyNoSettings(); !why.empty()) return fail(why);
   ServiceHost programs(commandLine.substr(place + kService.size()));
   std::string why;
   if (!programs.claimName(why)) return fail(why);  // options and recycler write into the settings

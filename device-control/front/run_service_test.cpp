@@ -10,6 +10,7 @@
 
 #include "device-control/front/testing/hosted_recycler.h"
 #include "device-control/front/testing/terminal.h"
+#include "platform/testing/traces.h"
 
 using std::chrono::milliseconds;
 using Clock = std::chrono::steady_clock;
@@ -65,6 +66,13 @@ TEST(RunService, NeedsANameThatNobodyHas) {
   EXPECT_EQ(next.end(SIGTERM), 0);
   EXPECT_LT(Clock::now() - begun, std::chrono::seconds(2));
   EXPECT_TRUE(std::filesystem::is_empty(root / "run"));
+}
+
+TEST(RunService, NeedsSettingsThatItCanRead) {
+  TestRoot root;
+  std::filesystem::create_directory(root / "settings.ini");
+  EXPECT_EQ(Process("SERVICE:Test").exitCode(), 1);
+  EXPECT_NE(tracesOf(root).find("settings.ini can't be read: "), std::string::npos);
 }
 
 }  // namespace

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr unsigned kRegistryLevel = 4;
+constexpr unsigned kRegistryLevel = 4, kAlways = 0;
 
 Settings& settings() { return Settings::ofInstallation(); }
 
@@ -18,28 +18,29 @@ struct Access {
   const SourceLocation& caller;
 
   void succeeded(const char* data, const std::string& value) const {
-    if (isTraced()) trace("INFORMATION", std::string("\tlpszKey = %s, \tlpszName = %s,") + data + value + ", ", "");
-  }
-  int failed(const char* what, int error) const {
     if (isTraced())
-      trace("ERROR", std::string(what) + "\tlpszKey = %s, \tlpszName = %s, \t",
-            formatted("\tGetLastError()=%d, ", error));
+      trace(kRegistryLevel, "INFORMATION", std::string("\tlpszKey = %s, \tlpszName = %s,") + data + value + ", ", "");
+  }
+  int failed(unsigned level, const char* what, int error) const {
+    trace(level, "ERROR", std::string(what) + "\tlpszKey = %s, \tlpszName = %s, \t",
+          formatted("\tGetLastError()=%d, ", error));
     return 0;
   }
   int notRead() const {
-    return isTraced() ? failed(settings().hasKey(key) ? "Query Failed " : "Open Failed ", ENOENT) : 0;
+    return isTraced() ? failed(kRegistryLevel, settings().hasKey(key) ? "Query Failed " : "Open Failed ", ENOENT) : 0;
   }
+  // Few callers can do more about a failed write than go on, so its line comes at any level.
   int written(const std::error_code& error, const char* data, const std::string& value) const {
-    if (error) return failed("Write Failed ", error.value());
+    if (error) return failed(kAlways, "Write Failed ", error.value());
     succeeded(data, value);
     return 1;
   }
 
  private:
   static bool isTraced() { return Qel_IsTraced(kRegistryLevel); }
-  void trace(const char* levelWord, const std::string& begin, const std::string& error) const {
+  void trace(unsigned level, const char* levelWord, const std::string& begin, const std::string& error) const {
     const std::string_view path = caller.file_name();
-    Qel_TraceText(kRegistryLevel, "COMMON", "SP", levelWord, operation,
+    Qel_TraceText(level, "COMMON", "SP", levelWord, operation,
                   formatted(begin + "\tszsrcFile = [%s], \tnSrcLine = %d, ", std::string(key), std::string(name),
                             std::string(path.substr(path.rfind('/') + 1)), caller.line()) +
                       error + "\tRootKey = [], \tWOWMODE = []");

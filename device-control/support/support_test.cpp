@@ -45,6 +45,7 @@ TEST(Registry, FailedReadsLeaveTheDefaultAndEveryAccessIsTraced) {
 
   std::filesystem::remove(root / "settings.ini");
   std::filesystem::create_directory(root / "settings.ini");
+  Qel_SetTraceLevel(0);
   EXPECT_EQ(Qel_SetRegIntValue("A", "x", 1), 0);
   EXPECT_NE(traced(root).find("Write Failed "), std::string::npos);
 }
