@@ -129,7 +129,11 @@ void LinkExchange::writeFrame() {
   written();
 }
 
-void LinkExchange::enquire() { await(SendENQ() ? Awaited::Reply : Awaited::Nothing); }
+void LinkExchange::enquire() {
+  const bool sent = SendENQ() == 1;
+  if (sent) ++unanswered_;
+  await(sent ? Awaited::Reply : Awaited::Nothing);
+}
 
 bool LinkExchange::writeOnce(std::span<const Byte> bytes, QelSerialError failure, int place) {
   if (port_.WriteComm(bytes) == std::ssize(bytes)) return true;
@@ -155,6 +159,7 @@ void LinkExchange::take(Byte first) {
   } else if (first == rules_.ack) {
     PrintLog({&first, 1}, "ACK<");
     silences_ = 0;
+    if (awaited_ == Awaited::Ack) unanswered_ = 0;
     if (rules_.noisyAck) port_.ring.Clear();
     enquire();
   } else if (first == rules_.stx) {
@@ -184,6 +189,8 @@ bool LinkExchange::takeRestOfFrame() {
   auto whole = std::exchange(incoming_, {});
   PrintLog(whole, "RECV");
   if (whole.front() != rules_.stx) return true;
+  if (unanswered_ > 0 && awaited_ == Awaited::Ack) return --unanswered_, true;  // to an earlier command
+  unanswered_ = std::max(0, unanswered_ - 1);
   await(Awaited::Nothing);
   SendACK();
   replied(std::move(whole));

@@ -6,6 +6,9 @@
 // Frame and ENQ are each sent up to three times while the device says nothing at all; any byte of it starts the wait
 // anew. A reply ends where its length says. Its end and check byte are the client's to judge.
 //
+// Replies name no command. One that was given up may still come with the next exchange, but then it comes before the
+// device's ACK, and is dropped.
+//
 // A session and the stand-alone object derive from this class, and make records or messages of what it reports. They
 // call `listen` when they are whole and `stop` before they end. Reports come with `mutex_` held.
 #pragma once
@@ -103,6 +106,7 @@ class LinkExchange {
 
   Awaited awaited_ = Awaited::Nothing;
   int silences_ = 0;            // time-outs since the last byte
+  int unanswered_ = 0;          // enquiries that may still bring a reply
   std::vector<Byte> frame_;     // as it goes on the line
   std::vector<Byte> incoming_;  // a frame that has begun and isn't whole yet
   TraceCallback callback_ = nullptr;

@@ -162,6 +162,14 @@ TEST_F(Serial, ACommandLeavesWhenTheEndOfTheLastWasRead) {
   EXPECT_EQ(line.commands(), "VDVV");
 }
 
+TEST_F(Serial, ALateReplyIsNoneToTheNextCommand) {
+  ASSERT_EQ(client.attach(), "1");
+  line.trouble(Trouble::Late);
+  client.exchange(kPayout, "6 3 11");
+  client.exchange(kVersion);
+  EXPECT_EQ(client.reply, kVersionAnswer);
+}
+
 TEST_F(Serial, EachTroubleIsToldAndTheNextCommandWorks) {
   const struct {
     Trouble trouble;

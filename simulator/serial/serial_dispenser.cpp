@@ -33,6 +33,7 @@ constexpr std::pair<std::string_view, Trouble> kTroubleWords[] = {
     {"behind-ack", Trouble::BehindAck},
     {"bare", Trouble::Bare},
     {"silent-after-ack", Trouble::SilentAfterAck},
+    {"late", Trouble::Late},
     {"busy", Trouble::Busy},
     {"wrong-check", Trouble::WrongChecksum},
     {"two-pieces", Trouble::TwoPieces},

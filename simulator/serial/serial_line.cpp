@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <numeric>
 #include <system_error>
+#include <utility>
 
 namespace {
 
@@ -107,6 +108,7 @@ void SerialLine::take(std::vector<Byte>& input) {
 
 void SerialLine::takeCommand(std::span<const Byte> frame) {
   busy_ = false;
+  send(std::exchange(late_, {}));
   if (strikes(Trouble::Silent)) return;
   if (strikes(Trouble::Noise)) {
     for (int i = 0; i < kNoise && !ends_.wait(std::chrono::milliseconds(1)); ++i) send(kNoiseByte);
@@ -129,6 +131,10 @@ void SerialLine::answerEnquiry() {
   if (strikes(Trouble::SilentAfterAck)) return;
   if (strikes(Trouble::NakToEnquiry) || answer_.empty()) return send(kNak);
   auto answer = answer_;
+  if (strikes(Trouble::Late)) {
+    late_ = answer;
+    return send(kNak);
+  }
   if (strikes(Trouble::WrongChecksum)) answer.back() ^= 0xFF;
   if (strikes(Trouble::HalfFrame)) answer.resize(answer.size() / 2);
   if (strikes(Trouble::TwoBytes)) answer.resize(2);

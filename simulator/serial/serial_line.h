@@ -27,6 +27,7 @@ class SerialLine {
     Bare,       // the answer at once, without ACK or frame
     // To an enquiry.
     SilentAfterAck,
+    Late,  // 0x15; the answer comes only behind the next command, before its ACK
     NakToEnquiry,
     Busy,  // 0xFE before the answer, each time that it strikes
     WrongChecksum,
@@ -75,7 +76,7 @@ class SerialLine {
   Trouble trouble_ = Trouble::None;
   int times_ = 0;
   std::string commands_;
-  std::vector<Byte> received_, answer_;
+  std::vector<Byte> received_, answer_, late_;
   bool busy_ = false;  // an enquiry waits for its answer
   Event ends_;
   std::jthread thread_;  // last: it uses all the others
