@@ -1,6 +1,7 @@
 #include "QelUSBDevCommDLL30/session.h"
 
-#include <stdexcept>
+#include <cerrno>
+#include <system_error>
 
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/qel_trace.h"
@@ -16,7 +17,7 @@ Session::Session(std::string_view deviceName, const char* typeText)
 }
 
 SessionHold::SessionHold(Session& session) : session_(session) {
-  if (!session.lock.lock()) throw std::runtime_error("no lock for device " + session.name);
+  if (!session.lock.lock()) throw std::system_error(errno, std::generic_category(), "No lock for " + session.name);
   if (session.usb && session.lock.changedHands()) session.usb->wasUsedElsewhere();
 }
 
