@@ -88,11 +88,12 @@ TEST(Property, ValuesOfACallCountAtOnceAllOthersAfterARestart) {
 TEST(Property, WhatAHandHasWrittenCountsOrIsTraced) {
   TestRoot root;
   const std::string section = "[" + std::string(keys::kCommon) + "]\n";
-  replaceFile(root / "settings.ini", section + "; none yet\n\n[Other]\ndwTimes=3 times\n" + section +
-                                         "dwMaxAcceptCount=100\ndwMaxAcceptCount=50");
+  replaceFile(root / "settings.ini", section + "; none yet\n\n[Other]\ndwTimes=3 times\nUsbId=1234:00ab ; here\n" +
+                                         section + "dwMaxAcceptCount=100\ndwMaxAcceptCount=50");
   EXPECT_EQ(Property().GetMaxAcceptCount(), 100u);
   const std::string log = traced(root);
-  EXPECT_NE(log.find("[Other] dwTimes=3 times is no number"), log.npos);
+  EXPECT_NE(log.find("[Other] dwTimes=3 times can't be read"), log.npos);
+  EXPECT_NE(log.find("[Other] UsbId=1234:00ab ; here can't be read"), log.npos);
   EXPECT_NE(log.find("has dwMaxAcceptCount twice"), log.npos);
 }
 

@@ -10,6 +10,7 @@
 #include "platform/files.h"
 #include "platform/ini_file.h"
 #include "platform/settings.h"
+#include "platform/usb_port.h"
 
 namespace {
 
@@ -38,16 +39,22 @@ void tracePathDefault(const OptionRow& row) {
                    (installationRoot() / row.text).string());
 }
 
+// A value that is no number, or no USB id, where one belongs: its default counts.
+bool isMistaken(std::string_view name, std::string_view text) {
+  if (text.empty()) return false;
+  if (sameText(name, "UsbId")) return usbIdsFrom(text).empty();
+  return sameText(name.substr(0, 2), "dw") && !numberFrom(text);
+}
+
 // What a hand has written and no program will ever use.
 void traceUselessLines() {
   const Settings& settings = Settings::ofInstallation();
   for (const auto& key : settings.keys())
     for (const auto& [name, text] : settings.entries(key)) {
-      const bool isNumber = sameText(std::string_view(name).substr(0, 2), "dw");
       if (settings.text(key, name) != text)
         TraceError(kTag, "settings.ini: [%s] has %s twice: the first line counts", key, name);
-      else if (isNumber && !text.empty() && !numberFrom(text))
-        TraceError(kTag, "settings.ini: [%s] %s=%s is no number: its default counts", key, name, text);
+      else if (isMistaken(name, text))
+        TraceError(kTag, "settings.ini: [%s] %s=%s can't be read: the default counts", key, name, printable(text));
     }
 }
 
