@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "QelUSBDevCommDLL30/comm_trace.h"
 #include "device-control/support/qel_registry.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -142,10 +143,12 @@ void CommLog::received(std::span<const Byte> head, std::span<const Byte> data) {
 
 void CommLog::write(std::string_view transfer, std::string_view direction, const CommLogRecord& entry) {
   if (!isOn()) return;
-  log_->write({.type = log_->defines(entry.type) ? entry.type : 'C',
-               .transfer = transfer,
-               .direction = direction,
-               .bytes = entry.bytes.first(std::min(entry.bytes.size(), kLongestRecord)),
-               .headSize = entry.headSize,
-               .name = entry.name});
+  const bool isWritten = log_->write({.type = log_->defines(entry.type) ? entry.type : 'C',
+                                      .transfer = transfer,
+                                      .direction = direction,
+                                      .bytes = entry.bytes.first(std::min(entry.bytes.size(), kLongestRecord)),
+                                      .headSize = entry.headSize,
+                                      .name = entry.name});
+  if (!std::exchange(isRefused_, !isWritten) && !isWritten)
+    DevCommTraceError("DevCoMM", "EPCommLogRecord", "The log %s can't be written: is the disk full?", rules_.log);
 }

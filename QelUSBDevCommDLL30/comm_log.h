@@ -55,4 +55,5 @@ class CommLog {
   std::optional<RecordLog> log_;
   CommLogState state_;
   unsigned suspension_ = 0;
+  bool isRefused_ = false;  // traced once, until a record is written again
 };

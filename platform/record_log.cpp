@@ -13,6 +13,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/disk_room.h"
 #include "platform/files.h"
 #include "platform/text.h"
 
@@ -174,6 +175,7 @@ bool RecordLog::write(const Record& record) noexcept try {
   followDay(time.date());
 
   const fs::path folder = rules_.folder / time.text("%04d%02d%02d");
+  if (!leavesFree(kKeptFromLogs, folder, record.bytes.size())) return false;
   const std::string name = rules_.set + "_" + type->file, extension = "." + type->extension;
   if (sameText(type->extension, "log")) {
     const fs::path file = folder / (name + extension);

@@ -10,8 +10,11 @@
 #include <cstdio>
 
 #include "platform/files.h"
+#include "platform/testing/small_disk.h"
 #include "platform/testing/test_root.h"
+#include "platform/testing/traces.h"
 #include "platform/text.h"
+#include "platform/trace.h"
 
 namespace fs = std::filesystem;
 
@@ -178,6 +181,18 @@ TEST(RecordLog, ADiskThatRefusesIsTold) {
   ::waitpid(child, &status, 0);
   EXPECT_EQ(status, 0);
   EXPECT_EQ(filesBelow(root / "pictures"), 0u) << "half a picture";
+}
+
+TEST(RecordLog, LogAndTraceLeaveTheLastPartOfADisk) {
+  TestRoot root;
+  const SmallDisk disk(root / "Oscavel/Trace", 15'000);
+  if (!disk) GTEST_SKIP() << "needs the right to mount";
+  RecordLog log({.set = "Marsk", .folder = root / "Oscavel/Trace"});
+  log.define(kFrames);
+  EXPECT_FALSE(log.write({}));
+  for (const char* text : {"first", "second"}) traceLine("COMMON", "SP", "NORMAL", "Tag", text);
+  EXPECT_EQ(timesTraced(root, "\n"), 1);
+  EXPECT_EQ(timesTraced(root, "The disk is nearly full"), 1);
 }
 
 }  // namespace

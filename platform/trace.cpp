@@ -8,7 +8,9 @@
 #include <ctime>
 #include <filesystem>
 #include <mutex>
+#include <utility>
 
+#include "platform/disk_room.h"
 #include "platform/files.h"
 #include "platform/text.h"
 
@@ -23,8 +25,11 @@ struct TraceFile {
   std::mutex mutex;
   std::string root;
   int day = -1;
+  fs::path folder;
   Descriptor file;
   bool isTorn = false;
+  std::time_t measured = -1;  // when the disk's free room was looked at
+  bool mayGrow = true, hasEnded = false;
   std::time_t second = -1;
   std::tm local{};
   char time[32] = "";
@@ -32,8 +37,8 @@ struct TraceFile {
   void follow(const fs::path& presentRoot) {
     const int today = local.tm_year * 366 + local.tm_yday;
     if (day == today && root == presentRoot.native() && !isDeleted()) return;
-    root = presentRoot.native(), day = today;
-    const fs::path folder = presentRoot / "Oscavel/Trace";
+    root = presentRoot.native(), day = today, measured = -1;
+    folder = presentRoot / "Oscavel/Trace";
     std::error_code ignored;
     fs::create_directories(folder, ignored);
     const auto name = formatted("%04d%02d%02d.log", local.tm_year + 1900, local.tm_mon + 1, local.tm_mday);
@@ -73,6 +78,13 @@ void traceLine(std::string_view component, std::string_view subComponent, std::s
   }
   trace.follow(installationRoot());
   if (!trace.file) return;
+  if (trace.measured != now.tv_sec) {
+    trace.measured = now.tv_sec;
+    trace.mayGrow = leavesFree(kKeptFromTrace, trace.folder);
+  }
+  const bool hadEnded = std::exchange(trace.hasEnded, !trace.mayGrow);
+  if (trace.hasEnded && hadEnded) return;
+  if (trace.hasEnded) level = "ERROR", tag = "Trace", text = "The disk is nearly full: no more lines until it has room";
 
   std::string line;
   line.reserve(64 + component.size() + subComponent.size() + level.size() + tag.size() + text.size());

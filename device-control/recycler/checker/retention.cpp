@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "device-control/recycler/checker/job_texts.h"
+#include "platform/disk_room.h"
 #include "platform/files.h"
 
 namespace fs = std::filesystem;
@@ -64,20 +65,10 @@ void cleanDatedFolders(const Tree& tree, SystemClock::time_point now) {
   }
 }
 
-// The operation record is written anew with each booking, and no note is paid out while it can't be.
-bool leavesRoomForTheRecord(const fs::path& file, std::size_t size) {
-  constexpr std::uintmax_t kSpareRoom = 32 << 20;
-  for (auto folder = file.parent_path(); folder.has_relative_path(); folder = folder.parent_path()) {
-    std::error_code missing;
-    const auto disk = fs::space(folder, missing);
-    if (!missing) return disk.capacity == 0 || disk.available >= kSpareRoom + size;  // some tell no sizes
-  }
-  return true;
-}
-
 std::error_code write(const fs::path& file, std::string_view content) {
   constexpr mode_t kMode = 0640;
-  if (!leavesRoomForTheRecord(file, content.size())) return std::make_error_code(std::errc::no_space_on_device);
+  if (!leavesFree(kKeptFromLogs, file.parent_path(), content.size()))
+    return std::make_error_code(std::errc::no_space_on_device);
   const auto error = replaceFile(file, content, kMode, Flush::No);
   // The clean-up may have taken an old, empty folder from under it.
   return error == std::errc::no_such_file_or_directory ? replaceFile(file, content, kMode, Flush::No) : error;
