@@ -129,7 +129,7 @@ TEST(Trace, GoesOnAfterAFullDiskAndWhenItsFileIsDeleted) {
     std::signal(SIGXFSZ, SIG_IGN);
     traceLine("COMMON", "SP", "NORMAL", "Tag", "deleted");
     std::filesystem::remove_all(root / "Oscavel/Trace");
-    traceLine("COMMON", "SP", "NORMAL", "Tag", "first");
+    while (tracesOf(root).empty()) traceLine("COMMON", "SP", "NORMAL", "Tag", "first");
     limitFiles(70);  // amid the next line
     traceLine("COMMON", "SP", "NORMAL", "Tag", "lost");
     limitFiles(RLIM_INFINITY);

@@ -28,7 +28,7 @@ struct TraceFile {
   fs::path folder;
   Descriptor file;
   bool isTorn = false;
-  std::time_t measured = -1;  // when the disk's free room was looked at
+  std::time_t measured = -1;
   bool mayGrow = true, hasEnded = false;
   std::time_t second = -1;
   std::tm local{};
@@ -36,7 +36,7 @@ struct TraceFile {
 
   void follow(const fs::path& presentRoot) {
     const int today = local.tm_year * 366 + local.tm_yday;
-    if (day == today && root == presentRoot.native() && !isDeleted()) return;
+    if (day == today && root == presentRoot.native()) return;
     root = presentRoot.native(), day = today, measured = -1;
     folder = presentRoot / "Oscavel/Trace";
     std::error_code ignored;
@@ -44,16 +44,21 @@ struct TraceFile {
     const auto name = formatted("%04d%02d%02d.log", local.tm_year + 1900, local.tm_mon + 1, local.tm_mday);
     file = Descriptor(::open((folder / name).c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0640));
     if (!file) day = -1;  // try again with the next line
-    removeOld(folder);
+    removeOld();
   }
 
-  // By somebody who needed the space: it would stay taken, and all further lines would be lost.
-  bool isDeleted() const {
+  // Once a second, since it takes longer than a line.
+  void measure(std::time_t now) {
     struct stat status{};
-    return ::fstat(file.get(), &status) != 0 || status.st_nlink == 0;
+    if (::fstat(file.get(), &status) != 0 || status.st_nlink == 0) {  // deleted by somebody who needed the space
+      day = -1;
+      follow(root);
+    }
+    measured = now;
+    mayGrow = leavesFree(kKeptFromTrace, folder);
   }
 
-  static void removeOld(const fs::path& folder) {
+  void removeOld() const {
     std::error_code ignored;
     const auto limit = fs::file_time_type::clock::now() - kKept;
     for (fs::directory_iterator entry(folder, ignored), end; !ignored && entry != end; entry.increment(ignored))
@@ -77,11 +82,8 @@ void traceLine(std::string_view component, std::string_view subComponent, std::s
     std::strftime(trace.time, sizeof trace.time, "%Y-%m-%d %H:%M:%S.", &trace.local);
   }
   trace.follow(installationRoot());
+  if (trace.file && trace.measured != now.tv_sec) trace.measure(now.tv_sec);
   if (!trace.file) return;
-  if (trace.measured != now.tv_sec) {
-    trace.measured = now.tv_sec;
-    trace.mayGrow = leavesFree(kKeptFromTrace, trace.folder);
-  }
   const bool hadEnded = std::exchange(trace.hasEnded, !trace.mayGrow);
   if (trace.hasEnded && hadEnded) return;
   if (trace.hasEnded) level = "ERROR", tag = "Trace", text = "The disk is nearly full: no more lines until it has room";
