@@ -74,7 +74,8 @@ bool UsbDevice::dropAnswer(const DEV_CMD& command, Time timeout) {
                       {}, timeout, PreviousAnswer::Same, dropped);
 }
 
-// After a handshake that broke off: its answer lies in the device, which knows of no last command.
+// The next answer, whatever it belongs to. After a handshake that broke off one lies in the device, which knows of no
+// last command.
 void UsbDevice::dropUnnamedAnswer(const DEV_CMD& command) {
   if (!claim()) return;
   const Deadline end(waits.uncollected);
@@ -138,6 +139,13 @@ UsbDevice::Taken UsbDevice::fetchPrevious(const Exchange& exchange, PreviousAnsw
   if (which == PreviousAnswer::Ask) {
     lostId_ = sequence_.lastSent();
     return *lastId == lostId_ || !settings_.checkSequenceId ? Taken::Yes : Taken::None;
+  }
+  const bool isOfLost = *lastId == sequence_.lastSent() || which == PreviousAnswer::NewSession;
+  if (command.bulkMi && settings_.checkSequenceId && !isOfLost) {
+    trace_(DevCommTraceError, kOperation, "Invalid Sequnce ID(send=%d, recv=%d)", int(sequence_.lastSent()),
+           int(*lastId));
+    dropUnnamedAnswer(command);  // the command never arrived, and no other answer will come
+    return Taken::None;
   }
 
   if (!claim()) return Taken::None;

@@ -108,6 +108,18 @@ TEST_F(Recovery, AbsentDeviceServesTheNextCommandWithoutANewConnect) {
   EXPECT_EQ(response.result, kResultSuccess);
 }
 
+// The device still has the answer to another command. Whoever waits for a better one waits for minutes.
+TEST_F(Recovery, ACommandThatNeverArrivedIsSoonGivenUp) {
+  machine.answer('W', {});
+  EXPECT_EQ(connect(), kDevDone);
+  EXPECT_EQ(run({.bulkMi = 'V'}), kDevDone);
+  device.fault({FaultKind::LostWrite, 10});
+  EXPECT_EQ(run({.bulkMi = 'W'}), kDevAnswerLost);
+  EXPECT_EQ(response.result, kResultCommunication);
+  EXPECT_EQ(run({.bulkMi = 'W'}), kDevDone);
+  EXPECT_EQ(device.runs('W'), 1);
+}
+
 TEST_F(Recovery, OthersAnswerWhileADeviceIsWaitedFor) {
   ScriptedMachine otherMachine;
   otherMachine.answer('V', {});
