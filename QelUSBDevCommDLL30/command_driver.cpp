@@ -22,10 +22,11 @@ std::int32_t fetchAnswer(UsbDevice& device, const DEV_CMD& command, UsbDevice::T
 std::int32_t executeCommand(UsbDevice& device, const DEV_CMD& command, UsbDevice::Time timeout,
                             const ExecOptions& options, DEV_RESP& response) {
   if (command.commandClass == kAskForLastAnswer) return fetchAnswer(device, command, timeout, response);
+  std::int32_t code = kDevControlFailed;
+  if (device.isStillAbsent()) return code;
   if (!device.resynchronise(command)) device.sequence().setNext(1);
   if (command.bulkMi) device.dropStrayAnswers();
 
-  std::int32_t code = kDevControlFailed;
   for (int attempt = 1; attempt <= kTries; ++attempt) {
     if (attempt == kTries && response.result != kResultSendAgain) device.awaitEndpointReset();
     const bool isAnnounced = device.control(command, options, response);
@@ -52,5 +53,6 @@ std::int32_t executeCommand(UsbDevice& device, const DEV_CMD& command, UsbDevice
       std::this_thread::sleep_for(device.settings().betweenTries);
     }
   }
+  device.noteFailure();
   return code;
 }

@@ -75,7 +75,7 @@ TEST_P(AnyTrouble, NeverRepeatsACommandOrTakesAnotherAnswer) {
     EXPECT_EQ(response.data, succeeded ? data : std::vector<Byte>());
 
     device.clearFaults();
-    device.comeBack();
+    comeBack();
     EXPECT_TRUE(succeeds(data, kLong)) << code << " " << response.result;
   }
 }

@@ -38,7 +38,7 @@ TEST_P(OneCommand, EndsAsDocumented) {
   EXPECT_EQ(device.runs('V'), GetParam().runs);
 
   device.clearFaults();
-  device.comeBack();
+  comeBack();
   EXPECT_EQ(run(kVersion), kDevDone);
   EXPECT_EQ(response.data.size(), 40u);
   EXPECT_EQ(device.runs('V'), GetParam().runs + 1);
@@ -103,9 +103,20 @@ TEST_F(Recovery, AbsentDeviceServesTheNextCommandWithoutANewConnect) {
   device.leave();
   EXPECT_EQ(connect(), kDevNotOpened);
   EXPECT_EQ(run({.commandClass = kSensorPoll}), kDevControlFailed);
-  device.comeBack();
+  comeBack();
   EXPECT_EQ(run(kVersion), kDevDone);
   EXPECT_EQ(response.result, kResultSuccess);
+}
+
+TEST_F(Recovery, ADeviceThatWasSoughtInVainIsLookedForOnce) {
+  device.leave();
+  EXPECT_EQ(connect(), kDevNotOpened);
+  EXPECT_EQ(run(kVersion), kDevControlFailed);
+  const std::string search = traced(root);
+  EXPECT_EQ(run(kVersion), kDevControlFailed);
+  EXPECT_EQ(traced(root), search) << "there was another search";
+  comeBack();
+  EXPECT_EQ(run(kVersion), kDevDone);
 }
 
 // The device still has the answer to another command. Whoever waits for a better one waits for minutes.

@@ -6,10 +6,12 @@
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <thread>
 
 #include "QelUSBDevCommDLL30/dev_comm.h"
 #include "QelUSBDevCommDLL30/session.h"
 #include "platform/files.h"
+#include "platform/local_socket.h"
 #include "platform/settings.h"
 #include "platform/testing/program.h"
 #include "platform/testing/test_root.h"
@@ -63,6 +65,11 @@ class TestDevice : public testing::Test {
   std::int32_t connect() { return ConnectDevice(name.c_str(), nullptr); }
   std::int32_t run(const DEV_CMD& command) {
     return ExecuteCommand(name.c_str(), &command, command.timeout, &response);
+  }
+  // A host finds it as soon as this returns.
+  void comeBack() {
+    device.comeBack();
+    while (!LocalSocket::connect(root / "usb" / name)) std::this_thread::yield();
   }
 
   const std::string name;

@@ -72,6 +72,7 @@ bool UsbDevice::connect() {
     return false;
   }
   ++openings_;
+  soughtInVain_ = false;
   tracedAbsence_.clear();
   if (settings_.armsReset && !pollsArmReset()) armEndpointReset();
   return true;

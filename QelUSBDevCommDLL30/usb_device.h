@@ -73,6 +73,11 @@ class UsbDevice {
   // Sends an image, waits until the device has restarted, and finds it again.
   bool updateFirmware(const DEV_CMD& command, const ExecOptions& options, Time timeout, DEV_RESP& response);
 
+  // A whole command has looked for it in vain. Until it is back, each later one looks once: together they would wait
+  // for minutes.
+  bool isStillAbsent() { return soughtInVain_ && !port_ && !reconnect(); }
+  void noteFailure() { soughtInVain_ = !port_; }
+
   // Learns the device's last sequence id, unless it is known. False: the device doesn't tell.
   bool resynchronise(const DEV_CMD& command);
   CSequenceCounter& sequence() { return sequence_; }
@@ -157,6 +162,7 @@ class UsbDevice {
   std::shared_ptr<UsbPort> port_;
   unsigned openings_ = 0;
   bool claimed_ = false;
+  bool soughtInVain_ = false;
   std::string tracedAbsence_;  // each reason once, not at each try
 
   CSequenceCounter sequence_;
