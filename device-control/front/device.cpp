@@ -49,7 +49,7 @@ CQelVornDev::~CQelVornDev() {
   TraceInformation(kTag, ">>> Destructor");
   if (monitor_.joinable()) {
     TraceWarning(kTag, "[0x%08X] Thread still active", static_cast<std::uint32_t>(monitor_.native_handle()));
-    CQelVornDev::Close();
+    disconnect();
   }
   TraceInformation(kTag, "<<< Destructor");
 }
@@ -57,6 +57,7 @@ CQelVornDev::~CQelVornDev() {
 int CQelVornDev::Open() {
   constexpr auto kTag = "CQelVornDev::Open";
   TraceNormal(kTag, "call Open");
+  if (monitor_.joinable()) disconnect();  // it still watches what the last program has left to the customer
   if ((options_.GetConvPCU2LCU() & 0xE00) && !options_.CheckDllFileVersion()) {
     host_.errors.store("9513600");
     return xfs::kConnectionLost;
@@ -92,33 +93,45 @@ int CQelVornDev::Open() {
   return 0;
 }
 
+// A shutter that a customer has open is first closed behind him.
 int CQelVornDev::Close() {
   TraceNormal("CQelVornDev::Close", "call Close");
-  monitor_ = {};  // stops and joins: nobody may use the device while it is disconnected
-  recycler_->DisconnectDevice();
+  std::unique_lock command(command_);
+  leaves_ = position_.closesBehindCustomer();
+  command.unlock();
+  if (!leaves_) disconnect();
   return 0;
+}
+
+void CQelVornDev::disconnect() {
+  monitor_ = {};  // stops and joins: nobody may use the device while it is disconnected
+  leaves_ = false;
+  recycler_->DisconnectDevice();
 }
 
 void CQelVornDev::Run(const std::stop_token& stop) {
   TraceNormal("CQelVornDev::Run", ">>> Begin Thread");
   const std::chrono::milliseconds interval(options_.GetStatusPollingTime());
-  do {
-    watch();
+  while (watch()) {
     view_.startSystemEvents();
-  } while (pause(stop, interval));
+    if (!pause(stop, interval)) break;
+  }
+  if (!stop.stop_requested()) recycler_->DisconnectDevice();
   TraceNormal("CQelVornDev::Run", "<<< End Thread");
 }
 
-// One round. While a command runs the status stays live, but nothing is moved or configured beside it.
-void CQelVornDev::watch() {
+// One round. While a command runs the status stays live, but nothing is moved or configured beside it. False: it was
+// the last one.
+bool CQelVornDev::watch() {
   const std::unique_lock command(command_, std::try_to_lock);
   const auto picture = view_.refresh();
   events_.post();
-  if (!command) return;
+  if (!command) return true;
   recycler_->GetCheckChangedCashUnitInfo(picture.status);
   if (position_.look()) state_.failedResets = 0;
   if (view_.isConfigurationDue()) configureCashUnits();
   events_.post();
+  return !leaves_ || position_.closesBehindCustomer();
 }
 
 void CQelVornDev::readCapabilities() { view_.readCapabilities(signatures_.isLoaded() && options_.GetP6Control() != 0); }

@@ -36,7 +36,8 @@ class CQelVornDev : public ServedDevice {
 
   // device.cpp
   void Run(const std::stop_token& stop);  // the monitor
-  void watch();
+  bool watch();
+  void disconnect();
   void readCapabilities();
   void configureCashUnits();
   void publishSerialNumbers();
@@ -141,6 +142,7 @@ class CQelVornDev : public ServedDevice {
 
   std::mutex command_;  // held by what moves notes or the shutter; the state belongs to it
   CommandState state_;
+  bool leaves_ = false;  // nobody uses the device any more, but a customer
   const FrontParts parts_{programs_, host_, options_, *recycler_, mix_, events_, view_, position_, waits_, state_};
 
   std::jthread monitor_;  // last: it uses all the others

@@ -122,6 +122,15 @@ TEST_F(Payout, InTwoStepsWithANoteLeftOver) {
   EXPECT_TRUE(terminal.hears("309 0"));
 }
 
+TEST_F(Payout, ClosesTheShutterBehindTheCustomerWhenNoProgramIsLeft) {
+  EXPECT_EQ(terminal.result(302, dispense(80)), 0);
+  EXPECT_EQ(terminal.close(), 0);
+  service.recycler().takeNotes();
+  EXPECT_TRUE(soon([&] { return !service.recycler().places().shutterOpen; }));
+  EXPECT_EQ(terminal.open(), 0);
+  EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 1);
+}
+
 // The device comes back from a failure with notes within reach, or takes them back itself when the service opens anew.
 TEST_F(Payout, WatchesWhatAFailureLeavesInTheSlot) {
   service.recycler().failNext(Movement::Present, {.result = -14, .moves = true});

@@ -49,7 +49,10 @@ void LineServer::stop() {
   thread_.request_stop();
   wake_.set();
   thread_.join();
-  connections_.clear();
+  {
+    const std::lock_guard lock(mutex_);  // the device may still have something to say
+    connections_.clear();
+  }
   listener_.close();
   std::error_code ignored;
   std::filesystem::remove(path_, ignored);

@@ -64,6 +64,10 @@ bool CustomerPosition::look() {
   return watch_ == Watch::Payout && lookAtPayout(true, [] { return false; });
 }
 
+bool CustomerPosition::closesBehindCustomer() const {
+  return watch_ == Watch::Payout || (watch_ == Watch::PayIn && (isShutterOurs(host_.options) || closeWhenEmpty_));
+}
+
 bool CustomerPosition::lookAtBundle(const std::function<bool()>& ended) {
   if (const auto picture = view_.now(); isSlotKnown(picture)) seen_ = picture.record;
   return lookAtPayout(false, ended);
@@ -132,7 +136,7 @@ void CustomerPosition::lookAtPayIn() {
     insertionDue_ = false;
   }
   if (!isEmpty(slot) || slot.hand) return;
-  if (!ours && !closeWhenEmpty_) {  // the application closes
+  if (!closesBehindCustomer()) {  // the application does
     if (!insertionDue_) {
       TraceNormal(kTag, "Items have been removed");
       events_.attachAtSlot(kCimNotesTaken);

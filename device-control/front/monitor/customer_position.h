@@ -50,6 +50,8 @@ class CustomerPosition {
   bool look();
   // The same by a payout that has more bundles to give, and so keeps the monitor away. The payout doesn't end by it.
   bool lookAtBundle(const std::function<bool()>& ended);
+  // Somebody may be at the slot, and only the monitor closes the shutter behind him.
+  bool closesBehindCustomer() const;
 
   // A note lies askew in the slot: the shutter must not close. Looks for dwSleep4CashInIfAutoShutter, at the longest
   // until `ended`.
