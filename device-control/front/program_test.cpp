@@ -202,6 +202,23 @@ TEST_F(QelVorn, AFullDiskEndsAPayoutInBundlesAndFailsASetting) {
   EXPECT_EQ(lastPayout()["lpDenomination"], answer["out"]);
 }
 
+TEST_F(QelVorn, CallsNoCountGoodThatANewStartWouldForget) {
+  std::signal(SIGXFSZ, SIG_IGN);
+  start();
+  EXPECT_EQ(terminal.result(1301, {{"bUseRecycleUnits", true}}), 0);
+  EXPECT_EQ(terminal.result(1306), 0);
+  bus.tell("insert-notes 100 2");
+  EXPECT_EQ(terminal.result(1307), 0);
+  bus.tell("slow 1000 mi=2");
+  const auto id = terminal.request({{"do", "execute"}, {"command", 1302}});
+  ASSERT_TRUE(soon([&] { return bus.tell("contents").find("escrow=2") != std::string::npos; }));
+  fillDisk();
+  const Json answer = terminal.answer(id);
+  EXPECT_EQ(answer["result"], -15);
+  EXPECT_EQ(answer["out"][0]["ulCount"], 2);
+  EXPECT_EQ(terminal.result(1304), 0);
+}
+
 TEST_F(QelVorn, PresentsNothingThatANewStartWouldDeny) {
   std::signal(SIGXFSZ, SIG_IGN);
   start();

@@ -119,6 +119,9 @@ ServiceReply count(const FrontParts& parts, Insertion& insertion) {
   else if (after.record->cashIn.refused > before.record->cashIn.refused)
     result = refuse(xfs::kHardwareError, formatted("CSM is empty but there are refuse notes (%d->%d)",
                                                    before.record->cashIn.refused, after.record->cashIn.refused));
+  // The list is the customer's only proof, and the disk may have filled up during the count.
+  if (!parts.recycler.SetCashInStatus(kCashInActive, xfs::kCimCashIn) && result == 0)
+    result = refuse(xfs::kInternalError, "The record can't be written: a new start would not know these notes");
   return {result, std::move(out)};
 }
 
