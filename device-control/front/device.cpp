@@ -57,7 +57,8 @@ CQelVornDev::~CQelVornDev() {
 int CQelVornDev::Open() {
   constexpr auto kTag = "CQelVornDev::Open";
   TraceNormal(kTag, "call Open");
-  if (monitor_.joinable()) disconnect();  // it still watches what the last program has left to the customer
+  if (resume()) return 0;
+  if (monitor_.joinable()) disconnect();  // it has ended by itself
   if ((options_.GetConvPCU2LCU() & 0xE00) && !options_.CheckDllFileVersion()) {
     host_.errors.store("9513600");
     return xfs::kConnectionLost;
@@ -101,6 +102,14 @@ int CQelVornDev::Close() {
   command.unlock();
   if (!leaves_) disconnect();
   return 0;
+}
+
+// A program has come while a customer still stands at the slot. To open anew would shut it in his face.
+bool CQelVornDev::resume() {
+  const std::lock_guard command(command_);
+  if (!leaves_ || !position_.closesBehindCustomer()) return false;
+  leaves_ = false;
+  return true;
 }
 
 void CQelVornDev::disconnect() {

@@ -125,6 +125,9 @@ TEST_F(Payout, InTwoStepsWithANoteLeftOver) {
 TEST_F(Payout, ClosesTheShutterBehindTheCustomerWhenNoProgramIsLeft) {
   EXPECT_EQ(terminal.result(302, dispense(80)), 0);
   EXPECT_EQ(terminal.close(), 0);
+  EXPECT_EQ(terminal.open(), 0);
+  EXPECT_EQ(slot()["fwShutter"], 1) << "he is still there";
+  EXPECT_EQ(terminal.close(), 0);
   service.recycler().takeNotes();
   EXPECT_TRUE(soon([&] { return !service.recycler().places().shutterOpen; }));
   EXPECT_EQ(terminal.open(), 0);
@@ -140,7 +143,7 @@ TEST_F(Payout, WatchesWhatAFailureLeavesInTheSlot) {
   EXPECT_TRUE(terminal.hears("309 0"));
   EXPECT_TRUE(soon([&] { return slot()["fwShutter"] == 0; }));
 
-  EXPECT_EQ(terminal.result(302, dispense(80)), 0);
+  EXPECT_EQ(terminal.result(302, dispense(80, false)), 0);
   EXPECT_EQ(terminal.close(), 0);
   terminal.heard();
   EXPECT_EQ(terminal.open(), 0);
