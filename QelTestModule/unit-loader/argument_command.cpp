@@ -95,6 +95,7 @@ void ArgumentCommand::end(int result, std::string reason) {
   stop_.request_stop();
   engine_.Finalize();
   if (thread_.joinable()) thread_.join();
+  if (!reason.empty() && !doing_.empty()) reason += " during " + doing_;
   reason_ = reason.empty() ? failure_ : std::move(reason);
   MessageWindow::post(owner_, {WM_ARG_COMMAND_END, static_cast<std::uint64_t>(result)});
 }
@@ -156,6 +157,7 @@ std::vector<ArgumentCommand::File> ArgumentCommand::filesFor(const std::string& 
 // those nothing restarts.
 int ArgumentCommand::send(const File& file, UnitNumber unit, bool restarts) {
   const bool toMain = unitOfBoard(file.board) == kMainUnit;
+  doing_ = "the download of " + file.path;
   restartExpected_ = false;
   opens(unit, waits_.settling);
   readsVersion(unit);
@@ -175,17 +177,20 @@ int ArgumentCommand::send(const File& file, UnitNumber unit, bool restarts) {
     switch (sent) {
       case kDownloadSent: return fail(kArgErrorResponse, refusal(file.path));
       case kDownloadRefused: return fail(kArgWrongSubCommand, why);
-      case kDownloadNotConnected: return fail(sent, notConnected(to) + ", for " + file.path);
+      case kDownloadNotConnected:
+        return fail(to == unit ? int(kArgNoResponse) : sent, notConnected(to) + ", for " + file.path);
       default: return fail(kArgNoResponse, "no answer to " + file.path + because(to));
     }
   }
 
   if (unit == kSubUnit) return restarts ? restartChecker() : kArgSuccess;
   if (!toMain) return kArgSuccess;
-  if (restarts) opens(unit, waits_.returning);
-  if (restarts && !engine_.IsConnected(unit)) return fail(kArgNoResponse, "not back after " + file.path);
-  opens(unit, waits_.settling);
-  return kArgSuccess;
+  if (!restarts) {
+    opens(unit, waits_.settling);
+    return kArgSuccess;
+  }
+  opens(unit, waits_.returning);
+  return staysBack(unit) ? kArgSuccess : fail(kArgNoResponse, "not back after " + file.path + because(unit));
 }
 
 int ArgumentCommand::restartChecker() {
@@ -193,8 +198,8 @@ int ArgumentCommand::restartChecker() {
   restartExpected_ = true;
   engine_.RebootCommandToTibrant();
   if (!accepted()) return fail(kArgErrorResponse, refusal("the restart of the bill checker"));
-  if (!opens(kSubUnit, waits_.returning)) return fail(kArgNoResponse, "the bill checker is not back");
-  opens(kSubUnit, waits_.settling);
+  if (!opens(kSubUnit, waits_.returning) || !staysBack(kSubUnit))
+    return fail(kArgNoResponse, "the bill checker is not back after its restart" + because(kSubUnit));
   return kArgSuccess;
 }
 
@@ -220,6 +225,7 @@ int ArgumentCommand::deleteDatabases() {
     if (!engine_.GetStatusDBonBC(row, number, nation, version, kind, of)) continue;
     if (!all && (of != currency || (type != "ALL" && kind != type))) continue;
     const std::string name = formatted("database %d, %s %s", number, of, kind);
+    doing_ = "the deletion of " + name;
     if (!engine_.DeleteDBonBC(static_cast<Byte>(number)))
       return fail(kArgNoResponse, "no answer for " + name + because(kSubUnit));
     if (accepted())
@@ -257,6 +263,7 @@ int ArgumentCommand::writeModules() {
   if (!appears(kMainUnit)) return kArgNoResponse;
   opens(kMainUnit, waits_.beforeWriting);
   readsVersion(kMainUnit);
+  doing_ = "the write";
   engine_.SetReadyForWriteEEPROM();
   for (const int row : rows) engine_.SetDataForWriteEEPROM(column->second, row, value);
   return engine_.WriteEEPROM() ? kArgSuccess
@@ -291,6 +298,10 @@ int ArgumentCommand::checkVersion() {
 }
 
 bool ArgumentCommand::appears(UnitNumber unit) {
+  if (unit == kSubUnit && unitRowOf(arguments_.unit)->checker.empty()) {
+    fail(kArgNoResponse, "it has no bill checker");
+    return false;
+  }
   target_ = unit;
   if (opens(unit, waits_.appearing)) return true;
   fail(kArgNoResponse, notConnected(unit));
@@ -300,6 +311,16 @@ bool ArgumentCommand::appears(UnitNumber unit) {
 bool ArgumentCommand::opens(UnitNumber unit, std::chrono::milliseconds limit) {
   std::unique_lock lock(mutex_);
   return changed_.wait_for(lock, stop_.get_token(), limit, [&] { return std::exchange(opened_[unit], false); });
+}
+
+// After a restart. New firmware may need another one; if it restarts again and again, it doesn't run.
+bool ArgumentCommand::staysBack(UnitNumber unit) {
+  constexpr int kMostRestarts = 5;
+  for (int i = 0; i < kMostRestarts; ++i) {
+    if (!engine_.IsConnected(unit) && !opens(unit, waits_.returning)) return false;
+    if (!opens(unit, waits_.settling) && engine_.IsConnected(unit)) return true;
+  }
+  return false;
 }
 
 // The first answer may only tell that the unit wants to be asked over the secure channel. And a unit whose last

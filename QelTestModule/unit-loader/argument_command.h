@@ -65,6 +65,7 @@ class ArgumentCommand {
   int restartChecker();
 
   bool appears(UnitNumber unit);
+  bool staysBack(UnitNumber unit);
   bool opens(UnitNumber unit, std::chrono::milliseconds limit);
   void forgetOpening(UnitNumber unit) { opens(unit, {}); }
   bool readsVersion(UnitNumber unit);
@@ -95,6 +96,7 @@ class ArgumentCommand {
   // Of the command's thread; the other one reads the text when it has ended.
   std::optional<UnitNumber> target_;
   bool versionAnswered_ = false;  // the last try, well or with a refusal
+  std::string doing_;             // what the unit was asked for last, as in "the unit left during ..."
   std::string failure_;
 
   std::stop_source stop_;

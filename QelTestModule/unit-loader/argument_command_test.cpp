@@ -131,6 +131,15 @@ TEST_F(Command, TellsWhatTheUnitDidNotAnswer) {
   EXPECT_NE(reason.find("not back"), reason.npos) << reason;
   EXPECT_EQ(run("-U:Marsk -C:V -S:MAIN:BD"), kArgNoResponse) << "still away";
   unit.main.comeBack();
+  {
+    waits.settling = milliseconds(200);
+    std::jthread restarts([&](const std::stop_token& stop) {
+      while (unit.main.runs('D') == 0) pause(stop, milliseconds(1));
+      while (pause(stop, milliseconds(50))) unit.main.leave(milliseconds(20));
+    });
+    EXPECT_EQ(run(line), kArgNoResponse) << "it takes the firmware, and falls over again and again";
+    waits.settling = milliseconds(5);
+  }
 
   refuse(unit.checker, 'J', 3);
   EXPECT_EQ(run("-U:Marsk -C:X -S:ALL"), kArgErrorResponse);

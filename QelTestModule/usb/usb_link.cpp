@@ -130,7 +130,10 @@ bool UsbLink::write(std::span<const Byte> frame) {
     owed_.push_back(frame.front());
   }
   if (written.count == frame.size() && written.end == Transfer::End::Full) return true;
-  fail(formatted("the device took %d of %d bytes", written.count, frame.size()), written.end == Transfer::End::Gone);
+  const bool whole = written.count == frame.size();
+  fail(whole ? "the device took all bytes, but the bus reports a failure"
+             : formatted("the device took %d of %d bytes", written.count, frame.size()),
+       written.end == Transfer::End::Gone);
   return false;
 }
 

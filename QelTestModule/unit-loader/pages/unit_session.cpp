@@ -1,5 +1,6 @@
 #include "QelTestModule/unit-loader/pages/unit_session.h"
 
+#include <filesystem>
 #include <utility>
 
 #include "QelTestModule/framework/base/data_model.h"
@@ -16,8 +17,11 @@ constexpr std::chrono::seconds kBetweenReads{1};  // at once, a unit that keeps 
 // What the session's timers post.
 enum : std::uint32_t { kRemoveTakenFiles = 1, kReadCheckerVersion, kReadModules };
 
-// The window has room for a word only.
 void logReason(const std::string& reason) { CTmDataModel::GetInstance()->log.Log("%s: %s", kToolName, reason); }
+
+std::string withReason(const std::string& text, const std::string& reason) {
+  return reason.empty() ? text : text + "\r\n\r\n" + reason;
+}
 
 }  // namespace
 
@@ -140,10 +144,13 @@ void UnitSession::toggleDatabase(int row) {
 
 void UnitSession::deleteDatabases() {
   if (!canDeleteDatabases()) return;
-  queuedDeletions_ = 0;
+  queuedDeletions_.clear();
   for (const ListedDatabase& database : databases_.rows())
-    if (database.checked && engine_.DeleteDBonBC(static_cast<Byte>(database.number))) ++queuedDeletions_;
-  if (queuedDeletions_ == 0) return;
+    if (database.checked && engine_.DeleteDBonBC(static_cast<Byte>(database.number))) {
+      const auto& [country, version, type] = database.texts;
+      queuedDeletions_.push_back(formatted("%s %s %s", country, version, type));
+    }
+  if (queuedDeletions_.empty()) return;
 
   begin(Owner::Deletion);
   engine_.RebootCommandToTibrant();
@@ -201,7 +208,7 @@ void UnitSession::endArgTest(int result, const std::string& reason) {
   if (!reason.empty()) logReason(argErrorText(result) + ": " + reason);
   result_ = result;
   end();
-  hooks_.tell(kToolName, argErrorText(result));
+  hooks_.tell(kToolName, withReason(argErrorText(result), reason));
 }
 
 // Messages.
@@ -228,8 +235,8 @@ void UnitSession::handleEngine(const Message& message) {
     case WM_TM_COMM_STATE: giveUp(); break;
     case WM_TM_MAIN_MESSAGE:  // the secure channel was refused
       result_ = kArgErrorResponse;
-      disconnect();
       giveUp();
+      disconnect();
       break;
     // A unit that has left meanwhile is asked when it returns.
     case kReadCheckerVersion:
@@ -250,10 +257,32 @@ void UnitSession::setConnected(UnitNumber unit, bool connected) {
 
 // The engine has dropped its queue: no answer comes to what was in it.
 void UnitSession::giveUp() {
+  const std::string reason = whatFailed();
+  if (!reason.empty()) logReason(reason);
   if (isBusy()) engine_.Stop(0);  // the owner may have queued more before it heard of this
   if (owner_ == Owner::Download) endDownload();
   end();
-  hooks_.tell("Error", "Communication Error");
+  hooks_.tell("Error", withReason("Communication Error", reason));
+}
+
+// What the operator waited for, and why it didn't come. Empty when nobody waited and no reason is known.
+std::string UnitSession::whatFailed() const {
+  const auto because = [this](const std::string& what, UnitNumber unit) {
+    const std::string why = engine_.failureOf(unit);
+    return what + ": " + (!why.empty() ? why : sent_[unit] ? "no answer" : "not sent");
+  };
+  switch (owner_) {
+    case Owner::Download: {
+      const auto& [path, unit] = queuedFiles_.front();
+      return because(std::filesystem::path(path).filename(), unit);
+    }
+    case Owner::Deletion: return because(queuedDeletions_.empty() ? "Restart" : queuedDeletions_.front(), kSubUnit);
+    case Owner::ModuleWrite: return because("EEPROM Write", kMainUnit);
+    default: break;
+  }
+  for (const UnitNumber unit : {kMainUnit, kSubUnit})
+    if (isConnected(unit) && !engine_.failureOf(unit).empty()) return because(unit == kMainUnit ? "Main" : "BC", unit);
+  return {};
 }
 
 // Through the engine's window, so that the read is dropped with it.
@@ -287,13 +316,26 @@ std::string UnitSession::errorOf(const Reply& reply) const {
   return engine_.GetErrorCode(static_cast<Byte>(reply.unit), kBulkClass, reply.code, reply.SC0, reply.SC1);
 }
 
+// For people; empty for a good reply.
+std::string UnitSession::refusalIn(const Reply& reply) const {
+  const Byte status = statusOf(reply);
+  if (isGoodStatus(status)) return {};
+  const std::string error = errorOf(reply);
+  return error.empty() ? printable(std::span(&status, 1)) : error;
+}
+
 // A deletion is answered with the code of a download.
 void UnitSession::takeDownload(const Reply& reply) {
-  if (answers(Owner::Deletion, reply) && reply.unit == kSubUnit) --queuedDeletions_;
+  const std::string refusal = refusalIn(reply);
+  if (answers(Owner::Deletion, reply) && reply.unit == kSubUnit && !queuedDeletions_.empty()) {
+    if (!refusal.empty()) hooks_.tell("Error Code", queuedDeletions_.front() + ": " + refusal);
+    queuedDeletions_.pop_front();
+  }
   if (!answers(Owner::Download, reply) || reply.unit != queuedFiles_.front().unit) return;
 
-  std::string result = isGoodStatus(statusOf(reply)) ? ListedFile::kTaken : errorOf(reply);
-  files_.setResult(queuedFiles_.front().path, result.empty() ? ListedFile::kFailed : std::move(result));
+  const std::string path = queuedFiles_.front().path, error = errorOf(reply);
+  if (!refusal.empty()) logReason(path + " was refused with " + refusal);
+  files_.setResult(path, refusal.empty() ? ListedFile::kTaken : error.empty() ? ListedFile::kFailed : error);
   queuedFiles_.pop_front();
   if (queuedFiles_.empty()) endDownload();
 }
@@ -306,7 +348,7 @@ void UnitSession::takeMainVersion() {
 }
 
 void UnitSession::takeCheckerVersion(const Reply& reply) {
-  if (owner_ == Owner::Deletion && queuedDeletions_ <= 0) end();
+  if (owner_ == Owner::Deletion && queuedDeletions_.empty()) end();
   files_.readUnitVersions();
   databases_.clear();
   if (!isGoodStatus(statusOf(reply))) return askAgain(kReadCheckerVersion);
@@ -342,8 +384,6 @@ void UnitSession::takeModules() {
 void UnitSession::takeWrite(const Reply& reply) {
   if (!answers(Owner::ModuleWrite, reply)) return;
   end();
-  const Byte status = statusOf(reply);
-  if (isGoodStatus(status)) return hooks_.tell("EEPROM Write", "Success");
-  const std::string error = errorOf(reply);
-  hooks_.tell("Error Code", error.empty() ? printable(std::span(&status, 1)) : error);
+  const std::string refusal = refusalIn(reply);
+  refusal.empty() ? hooks_.tell("EEPROM Write", "Success") : hooks_.tell("Error Code", refusal);
 }

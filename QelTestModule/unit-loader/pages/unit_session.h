@@ -95,6 +95,7 @@ class UnitSession {
   void end();
   void endDownload();
   void giveUp();
+  std::string whatFailed() const;
   void endArgTest(int result, const std::string& reason);
 
   void handleEngine(const Message& message);
@@ -106,6 +107,7 @@ class UnitSession {
   bool is(const Reply& reply, ReplyKind kind) const;
   Byte statusOf(const Reply& reply) const;
   std::string errorOf(const Reply& reply) const;
+  std::string refusalIn(const Reply& reply) const;
   bool answers(Owner owner, const Reply& reply) const { return owner_ == owner && sent_[reply.unit]; }
   void takeDownload(const Reply& reply);
   void takeMainVersion();
@@ -131,8 +133,8 @@ class UnitSession {
   // By unit number: a command has gone out since the owner began. An answer before that is a late one, to a command
   // that was given up.
   std::array<bool, 3> sent_{};
-  std::deque<QueuedFile> queuedFiles_;  // of the download, unanswered: the next answer belongs to the first
-  int queuedDeletions_ = 0;
+  std::deque<QueuedFile> queuedFiles_;       // of the download, unanswered: the next answer belongs to the first
+  std::deque<std::string> queuedDeletions_;  // the same for databases, by their texts
   std::optional<ArgumentCommand> argTest_;
 
   unsigned downloads_ = 0;                // how many have ended: only the timer of the last one counts

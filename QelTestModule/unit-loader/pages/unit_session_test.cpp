@@ -15,14 +15,14 @@
 #include "simulator/secure_peer.h"
 
 using namespace std::chrono_literals;
-using testing::ElementsAre;
+using testing::AllOf, testing::ElementsAre, testing::HasSubstr, testing::StartsWith;
 using Texts = std::vector<std::string>;
 
 namespace {
 
 constexpr char kMain[] = "Marsk_Gaddow_MAIN_EPAP_V010203.bin", kRbu[] = "Marsk_Gaddow_RBU_EPAP.bin",
                kChecker[] = "Ombrel_BC_EPAP.bin";
-constexpr char kNoAnswer[] = "Error: Communication Error";
+constexpr char kNoAnswer[] = "Error: Communication Error\r\n\r\n";
 
 Fault refusal(Byte code, const char* text = "NUS3123", int times = 1) {
   return {.kind = FaultKind::Refuse, .times = times, .mi = code, .text = text};
@@ -253,24 +253,36 @@ TEST_F(Session, AlwaysComesBack) {
     const char* what;
     Fault fault;
     std::function<void()> click;
+    std::string reason;
     Texts results = {};
   } stories[] = {
-      {"no answer", {.kind = FaultKind::Silent, .times = Fault::kAlways, .mi = 'D'}, download, {"Fail", "Fail"}},
-      {"cable pulled", {.kind = FaultKind::Leave, .mi = 'D'}, download, {"Fail", "Fail"}},
-      {"gone for good", {.kind = FaultKind::StayAway, .mi = 'D'}, download, {"OK", "Fail"}},
-      {"checker gone", {.kind = FaultKind::StayAway, .mi = 'Q'}, deletion},
-      {"silent write", {.kind = FaultKind::Silent, .times = Fault::kAlways, .mi = 'U'}, write},
+      {"no answer",
+       {.kind = FaultKind::Slow, .argument = 500, .mi = 'D'},
+       download,
+       "EPAP_V010203.bin: no answer",
+       {"Fail", "Fail"}},
+      {"cable pulled", {.kind = FaultKind::Leave, .mi = 'D'}, download, "EPAP_V010203.bin: ", {"Fail", "Fail"}},
+      {"gone for good",
+       {.kind = FaultKind::StayAway, .mi = 'D'},
+       download,
+       "RBU_EPAP.bin: no simulated device",
+       {"OK", "Fail"}},
+      {"checker gone", {.kind = FaultKind::StayAway, .mi = 'Q'}, deletion, "Restart: no simulated device"},
+      {"silent write",
+       {.kind = FaultKind::Silent, .times = Fault::kAlways, .mi = 'U'},
+       write,
+       "EEPROM Write: no answer"},
   };
   for (const auto& story : stories) {
     SCOPED_TRACE(story.what);
     engine.waits = {.returning = 50ms};
     start();
-    if (story.fault.kind == FaultKind::Silent) engine.waits.answer = engine.waits.slowAnswer = 200ms;
+    if (story.reason.ends_with("no answer")) engine.waits.answer = engine.waits.slowAnswer = 200ms;
     (story.fault.mi == 'Q' ? unit->checker : unit->main).fault(story.fault);
     story.click();
     EXPECT_TRUE(session->isBusy());
     ASSERT_TRUE(becomesIdle());
-    EXPECT_THAT(told, ElementsAre(kNoAnswer));
+    EXPECT_THAT(told, ElementsAre(AllOf(StartsWith(kNoAnswer), HasSubstr(story.reason))));
     EXPECT_EQ(results(), story.results);
   }
 }
@@ -308,6 +320,13 @@ TEST_F(Session, DeletesDatabasesByTheirNumbers) {
   ASSERT_TRUE(becomesIdle());
   EXPECT_THAT(databases(), ElementsAre("3 United States 01.02.03 REAL"));
   EXPECT_EQ(seen(unit->checker, 'C', 'Q'), 1);
+  EXPECT_THAT(told, ElementsAre());
+
+  unit->checker.fault(refusal('D'));
+  session->toggleDatabase(1);
+  session->deleteDatabases();
+  ASSERT_TRUE(becomesIdle());
+  EXPECT_THAT(told, ElementsAre("Error Code: United States 01.02.03 REAL: IUS3"));
 }
 
 TEST_F(Session, EndsADeletionOnlyWithAVersionThatCameAfterIt) {
@@ -399,7 +418,8 @@ TEST_F(Session, TriesAScriptsLine) {
   EXPECT_EQ(argTest("-U:Sorvel -C:V -S:BC"), 2);
   EXPECT_EQ(argTest("-U:Marsk -C:V -S:MAIN:EPAP:0:2"), 101);
   EXPECT_THAT(told, ElementsAre("UnitLoader: ARG_ERRORCODE_LOADING_FAIL (5)",
-                                "UnitLoader: ARG_ERRORCODE_WRONG_UNIT (2)", "UnitLoader: ARG_ERRORCODE_UNKNOWN (101)"));
+                                StartsWith("UnitLoader: ARG_ERRORCODE_WRONG_UNIT (2)\r\n\r\nSorvel: "),
+                                "UnitLoader: ARG_ERRORCODE_UNKNOWN (101)"));
   session->chooseUnit(1);
   EXPECT_TRUE(cellsBecome("OO"));
   EXPECT_EQ(session->result(), 101);
@@ -419,7 +439,7 @@ TEST_F(Session, EndsWithARefusedSecureChannel) {
   ASSERT_TRUE(becomesIdle());
   message_loop::handleWaiting();
   EXPECT_THAT(results(), ElementsAre("OK", "Fail"));
-  EXPECT_THAT(told, ElementsAre(kNoAnswer));
+  EXPECT_THAT(told, ElementsAre(kNoAnswer + std::string(kRbu) + ": the unit refused the secure channel"));
   EXPECT_EQ(cells(), "XX");
   EXPECT_EQ(session->result(), kArgErrorResponse);
 }
