@@ -44,6 +44,11 @@ void CommandSender::close() {
   const std::lock_guard everybodyLeft(sending_);
 }
 
+bool CommandSender::isLast(int number) {
+  const std::lock_guard lock(mutex_);
+  return number == number_;
+}
+
 void CommandSender::ended(int number, bool answered) {
   {
     const std::lock_guard lock(mutex_);

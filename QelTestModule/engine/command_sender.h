@@ -52,6 +52,8 @@ class CommandSender {
   // Refuses all from now on, and returns when nobody sends any more.
   void close();
 
+  bool isLast(int number);  // of all commands that were sent
+
   // What the transport reported.
   void ended(int number, bool answered);
   void opened(int unit) { count(&Presence::openings, unit); }

@@ -32,12 +32,17 @@ std::optional<std::vector<Byte>> imageIn(const std::string& path, std::string& w
     return std::nullopt;
   }
   if (size > kLongestFrame) return why = kTooLarge, std::nullopt;
+  if (size == 0) return why = "is empty", std::nullopt;
+  const auto written = std::filesystem::last_write_time(path, error);
   std::vector<Byte> image(size);
   errno = EIO;  // of a file that has shrunk meanwhile
   std::ifstream file(path, std::ios::binary);
-  if (file.read(reinterpret_cast<char*>(image.data()), std::ssize(image))) return image;
-  why = "can't be read: " + std::generic_category().message(errno);
-  return std::nullopt;
+  if (!file.read(reinterpret_cast<char*>(image.data()), std::ssize(image)))
+    return why = "can't be read: " + std::generic_category().message(errno), std::nullopt;
+  // Then this may be half an image, which a unit might take.
+  if (std::filesystem::file_size(path, error) != size || std::filesystem::last_write_time(path, error) != written)
+    return why = "is still being written", std::nullopt;
+  return image;
 }
 
 std::string fileNameOf(const std::string& path) { return path.substr(path.find_last_of("/\\") + 1); }

@@ -209,6 +209,20 @@ TEST_F(Engine, ASilentOrLateDeviceNeverPassesForOneThatAnswered) {
   EXPECT_EQ(count(WM_TM_COMM_STATE), 0);
 }
 
+TEST_F(Engine, ALateAnswerOfOneUnitDoesNotHideTheRefusalOfTheOther) {
+  Recycler device(root / "usb");
+  ASSERT_TRUE(connect());
+  device.checker.fault({.kind = FaultKind::Slow, .argument = 500, .mi = 'J'});
+  engine.waits.answer = milliseconds(100);
+  EXPECT_EQ(run([&] { return engine.VersionRead(2); }), 0);
+  engine.waits = {};
+  device.main.fault({.kind = FaultKind::Refuse, .mi = 'V', .text = "NUS3123"});
+  EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
+  EXPECT_TRUE(until(WM_TM_SUB_RECV));
+  EXPECT_EQ(engine.GetLastStatusCode(), 'N');
+  EXPECT_EQ(engine.GetLastErrorCode(), "5US3123");
+}
+
 TEST_F(Engine, ALossAStopAndTheEndAreNoticedAtOnce) {
   Recycler device(root / "usb");
   ASSERT_TRUE(connect());

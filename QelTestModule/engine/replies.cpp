@@ -103,7 +103,8 @@ void CQelTestModule_BL::takeReply(int unit, const Result& reply) {
     return;
   }
 
-  if (unit == kSubUnit || (!isOfChannel(key.BulkMI) && !isTraceLog(*from.row, key))) {
+  // A late answer of one unit must not pass for what the other one says to the present command.
+  if (sender_->isLast(reply.value) && (unit == kSubUnit || (!isOfChannel(key.BulkMI) && !isTraceLog(*from.row, key)))) {
     lastStatus_ = statusOfReply(unit, key);
     const std::lock_guard lock(textMutex_);
     lastError_ = errorOfReply(unit, key);

@@ -388,9 +388,12 @@ int runArgumentCommand(const char* commandLine) noexcept {
   command.start();
   message_loop::runUntil([&] { return command.ended(); });
   const int result = command.result();
-  if (result >= kArgFalse)
+  if (result >= kArgFalse) {
     std::printf("%d\n", result);  // of a version: the system keeps 8 bits of an exit code only
-  else if (result != kArgSuccess)
-    argFailed(result, arguments.unit + ": " + command.reason());
+  } else if (result != kArgSuccess) {
+    const std::string reason = arguments.unit + ": " + command.reason();
+    CTmDataModel::GetInstance()->log.Log("UnitLoader: %s: %s", argErrorText(result), reason);
+    argFailed(result, reason);
+  }
   return std::min(result, kLargestExitCode);
 }

@@ -162,6 +162,8 @@ TEST_F(Command, SaysTheOneReasonThatHolds) {
   const std::string download = "-C:D -S:MAIN:EPAP -V:THIS/";
   says(download + "none", kArgWrongSubCommand, "none is missing");
   says(download + "Config", kArgWrongSubCommand, "Config can't be read");
+  std::filesystem::resize_file(file("Gaddow_MAIN_empty"), 0);
+  says(download + "Gaddow_MAIN_empty", kArgWrongSubCommand, "is empty");
   says(download + "Gaddow_MAIN_large", kArgWrongSubCommand, "is too large");
   says(download + "Marsk_MAIN.bin", kArgWrongSubCommand, "is misnamed: its name lacks GADDOW");
   says(download + "Marsk_Gaddow_RBU.bin", kArgWrongSubCommand, "is for another board");

@@ -4,7 +4,11 @@
 // Scripts call it for each unit that a site might have. What speaks to devices is a library of its own, loaded once it
 // is clear that the unit is served here: all other calls cost little more than the start of a program. The window is
 // another one, so scripts need neither a display nor a window library.
+#include <unistd.h>
+
+#include <cerrno>
 #include <string>
+#include <system_error>
 #include <vector>
 
 #include "QelTestModule/unit-loader/arguments.h"
@@ -15,16 +19,28 @@
 
 namespace {
 
-std::vector<std::string> readModels() {
-  DecryptModelFile();
+std::vector<std::string> readModels(std::string& why) {
+  const bool read = DecryptModelFile(&why);
   auto models = LoadModelList();
-  if (models.empty()) argFailed(kArgLoadingFail, "there is no model list, or it names no unit");
+  why = read ? "the model list names no unit" : "there is no model list: " + why;
   return models;
 }
 
+int recode(bool (&function)(std::string*)) {
+  std::string why;
+  return function(&why) ? int(kArgSuccess) : argFailed(kArgLoadingFail, why);
+}
+
+std::string whyNotAlone() {
+  const auto file = installationRoot() / "lock/UnitLoader.lock";
+  if (::access(file.c_str(), R_OK | W_OK) == 0) return "another UnitLoader runs";
+  return "can't open " + file.string() + ": " + std::generic_category().message(errno);
+}
+
 int showWindow() {
-  const auto models = readModels();
-  if (models.empty()) return kArgLoadingFail;
+  std::string why;
+  const auto models = readModels(why);
+  if (models.empty()) return argFailed(kArgLoadingFail, why);
   std::vector<const char*> names;
   for (const std::string& model : models) names.push_back(model.c_str());
 
@@ -34,11 +50,14 @@ int showWindow() {
 }
 
 int runArguments(const std::string& line) {
-  const auto models = readModels();
+  std::string why;
+  const auto models = readModels(why);
   const auto arguments = ParseArguments(line);
-  if (!arguments) argFailed(kArgLoadingFail, "usage: UnitLoader -U:UNIT -C:COMMAND -S:SUBCOMMAND [-V:VALUE]");
-  if (models.empty() || !arguments) return kArgLoadingFail;
-  if (const auto why = refusalOfUnit(arguments->unit, models); !why.empty()) return argFailed(kArgWrongUnit, why);
+  if (!arguments)
+    why = "usage: UnitLoader -U:UNIT -C:COMMAND -S:SUBCOMMAND [-V:VALUE], or UnitLoader SHOW_USER_INTERFACE";
+  if (models.empty() || !arguments) return argFailed(kArgLoadingFail, why);
+  why = refusalOfUnit(arguments->unit, models);
+  if (!why.empty()) return argFailed(kArgWrongUnit, why);
 
   DynamicLibrary library("ArgumentCommand");
   const auto run = library.symbol<decltype(runArgumentCommand)>("runArgumentCommand");
@@ -52,11 +71,9 @@ int main(int count, char** arguments) {
   for (int i = 1; i < count; ++i) line += (i > 1 ? " " : "") + std::string(arguments[i]);
 
   NamedLock only("UnitLoader");
-  if (!only.lock(std::chrono::milliseconds(0)))
-    return argFailed(kArgLoadingFail,
-                     "another UnitLoader runs, or its lock can't be made in " + installationRoot().string());
-  if (line == "MAKE_MODEL_FILE") return EncryptModelFile() ? kArgSuccess : kArgLoadingFail;
-  if (line == "MAKE_MODEL_FILE_DECRYPT") return DecryptModelFile() ? kArgSuccess : kArgLoadingFail;
+  if (!only.lock(std::chrono::milliseconds(0))) return argFailed(kArgLoadingFail, whyNotAlone());
+  if (line == "MAKE_MODEL_FILE") return recode(EncryptModelFile);
+  if (line == "MAKE_MODEL_FILE_DECRYPT") return recode(DecryptModelFile);
   if (line == "SHOW_USER_INTERFACE") return showWindow();
   return runArguments(line);
 }

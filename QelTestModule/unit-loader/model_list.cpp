@@ -1,6 +1,5 @@
 #include "QelTestModule/unit-loader/model_list.h"
 
-#include <cstdio>
 #include <filesystem>
 #include <map>
 
@@ -16,27 +15,26 @@ namespace {
 fs::path enciphered() { return installationRoot() / "UnitLoader.dat"; }
 fs::path plain() { return installationRoot() / "UnitLoader.ini"; }
 
-bool failed(const char* what, const fs::path& file, const std::error_code& why) {
-  std::fprintf(stderr, "Can't %s %s: %s\n", what, file.c_str(), why.message().c_str());
-  return false;
-}
-
 // The cipher is its own reverse.
-bool recode(const fs::path& from, const fs::path& to, mode_t mode, Flush flush) {
-  std::error_code why;
-  const auto content = readFile(from, &why);
-  if (!content) return failed("read", from, why);
+bool recode(const fs::path& from, const fs::path& to, mode_t mode, Flush flush, std::string* why) {
+  std::error_code error;
+  const auto failed = [&](const char* what, const fs::path& file) {
+    if (why) *why = formatted("can't %s %s: %s", what, file.string(), error.message());
+    return false;
+  };
+  const auto content = readFile(from, &error);
+  if (!content) return failed("read", from);
   const fs::path key = installationRoot() / "keys/model-list.key";
-  const auto password = readFile(key, &why);
-  if (!password) return failed("read", key, why);
-  why = replaceFile(to, withPassword(*content, trimmed(*password)), mode, flush);
-  return !why || failed("write", to, why);
+  const auto password = readFile(key, &error);
+  if (!password) return failed("read", key);
+  error = replaceFile(to, withPassword(*content, trimmed(*password)), mode, flush);
+  return !error || failed("write", to);
 }
 
 }  // namespace
 
-bool EncryptModelFile() { return recode(plain(), enciphered(), 0640, Flush::Yes); }
-bool DecryptModelFile() { return recode(enciphered(), plain(), 0600, Flush::No); }
+bool EncryptModelFile(std::string* why) { return recode(plain(), enciphered(), 0640, Flush::Yes, why); }
+bool DecryptModelFile(std::string* why) { return recode(enciphered(), plain(), 0600, Flush::No, why); }
 
 std::vector<std::string> LoadModelList() {
   const IniFile list = IniFile::load(plain());

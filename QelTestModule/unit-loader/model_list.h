@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-// Each gives false when nothing was written, with the reason on standard error.
-bool EncryptModelFile();  // UnitLoader.ini into UnitLoader.dat
-bool DecryptModelFile();  // and back
+// Each gives false when nothing was written, and then tells why.
+bool EncryptModelFile(std::string* why = nullptr);  // UnitLoader.ini into UnitLoader.dat
+bool DecryptModelFile(std::string* why = nullptr);  // and back
 
 // The names in UnitLoader.ini, which is then gone.
 std::vector<std::string> LoadModelList();

@@ -83,9 +83,9 @@ TEST_F(ModelList, staysWhenTheNewOneCantBeWritten) {
 TEST_F(ModelList, isNeitherWrittenNorReadWithoutItsKey) {
   writePlain(kPlain);
   fs::remove(root / "keys/model-list.key");
-  testing::internal::CaptureStderr();
-  EXPECT_FALSE(EncryptModelFile());
-  EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("keys/model-list.key"));
+  std::string why;
+  EXPECT_FALSE(EncryptModelFile(&why));
+  EXPECT_THAT(why, testing::HasSubstr("keys/model-list.key"));
   EXPECT_FALSE(has("UnitLoader.dat"));
 }
 

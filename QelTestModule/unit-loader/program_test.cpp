@@ -146,6 +146,11 @@ TEST(UnitLoader, EndsWithItsCodeWhenItCantBegin) {
   EXPECT_EQ(site.run({"-U:Marsk", "-C:V", "-S:BC"}), 5);
   EXPECT_EQ(site.run({}), 5);
   EXPECT_NE(site.output().find("usage: "), std::string::npos) << site.output();
+
+  fs::remove_all(site.root / "lock");
+  replaceFile(site.root / "lock", "");
+  EXPECT_EQ(site.run({}), 5);
+  EXPECT_NE(site.output().find("lock/UnitLoader.lock: Not a directory"), std::string::npos) << site.output();
 }
 
 TEST(UnitLoader, TellsWhyItShowsNoWindow) {
@@ -178,7 +183,9 @@ TEST(UnitLoader, IsAloneAndLeavesNothingBehindWhenItIsKilled) {
   for (int i = 0; i < 1000 && device.runs('D') == 0; ++i) std::this_thread::sleep_for(milliseconds(10));
   ASSERT_EQ(device.runs('D'), 1);
   replaceFile(site.root / "UnitLoader.ini", "");
-  EXPECT_EQ(Program(Program::folder() / "UnitLoader", download).exitCode(), 5);
+  Program second(Program::folder() / "UnitLoader", download, site.root / "second");
+  EXPECT_EQ(second.exitCode(), 5);
+  EXPECT_NE(readFile(site.root / "second").value_or("").find("another UnitLoader runs"), std::string::npos);
   EXPECT_TRUE(fs::exists(site.root / "UnitLoader.ini")) << "a second one touches nothing";
   site.program->end(SIGKILL);
 
