@@ -189,8 +189,9 @@ int ArgumentCommand::send(const File& file, UnitNumber unit, bool restarts) {
     opens(unit, waits_.settling);
     return kArgSuccess;
   }
-  opens(unit, waits_.returning);
-  return staysBack(unit) ? kArgSuccess : fail(kArgNoResponse, "not back after " + file.path + because(unit));
+  const bool returned = opens(unit, waits_.returning) || engine_.IsConnected(unit);
+  return returned && staysBack(unit) ? int(kArgSuccess)
+                                     : fail(kArgNoResponse, "not back after " + file.path + because(unit));
 }
 
 int ArgumentCommand::restartChecker() {

@@ -185,7 +185,10 @@ void UnitSession::writeModules() {
 
 std::optional<std::string> UnitSession::argTestQuestion(const std::string& line) const {
   const auto arguments = ParseArguments(line);
-  if (!arguments) return hooks_.tell(kToolName, argErrorText(kArgLoadingFail)), std::nullopt;
+  if (!arguments) {
+    hooks_.tell(kToolName, withReason(argErrorText(kArgLoadingFail), "-U:, -C: or -S: is missing"));
+    return std::nullopt;
+  }
   return formatted(
       "Check argument. If it is OK, click 'Yes' button.\r\n\r\n"
       "UNIT : %s\r\nCOMMAND : %s\r\nSUB COMMAND : %s\r\nVALUE : %s",
@@ -328,7 +331,7 @@ std::string UnitSession::refusalIn(const Reply& reply) const {
 void UnitSession::takeDownload(const Reply& reply) {
   const std::string refusal = refusalIn(reply);
   if (answers(Owner::Deletion, reply) && reply.unit == kSubUnit && !queuedDeletions_.empty()) {
-    if (!refusal.empty()) hooks_.tell("Error Code", queuedDeletions_.front() + ": " + refusal);
+    if (!refusal.empty()) hooks_.tell("Error Code", queuedDeletions_.front() + " was not deleted: " + refusal);
     queuedDeletions_.pop_front();
   }
   if (!answers(Owner::Download, reply) || reply.unit != queuedFiles_.front().unit) return;

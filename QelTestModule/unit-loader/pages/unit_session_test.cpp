@@ -326,7 +326,7 @@ TEST_F(Session, DeletesDatabasesByTheirNumbers) {
   session->toggleDatabase(1);
   session->deleteDatabases();
   ASSERT_TRUE(becomesIdle());
-  EXPECT_THAT(told, ElementsAre("Error Code: United States 01.02.03 REAL: IUS3"));
+  EXPECT_THAT(told, ElementsAre("Error Code: United States 01.02.03 REAL was not deleted: IUS3"));
 }
 
 TEST_F(Session, EndsADeletionOnlyWithAVersionThatCameAfterIt) {
@@ -417,7 +417,7 @@ TEST_F(Session, TriesAScriptsLine) {
   EXPECT_EQ(session->result(), 0);
   EXPECT_EQ(argTest("-U:Sorvel -C:V -S:BC"), 2);
   EXPECT_EQ(argTest("-U:Marsk -C:V -S:MAIN:EPAP:0:2"), 101);
-  EXPECT_THAT(told, ElementsAre("UnitLoader: ARG_ERRORCODE_LOADING_FAIL (5)",
+  EXPECT_THAT(told, ElementsAre(StartsWith("UnitLoader: ARG_ERRORCODE_LOADING_FAIL (5)"),
                                 StartsWith("UnitLoader: ARG_ERRORCODE_WRONG_UNIT (2)\r\n\r\nSorvel: "),
                                 "UnitLoader: ARG_ERRORCODE_UNKNOWN (101)"));
   session->chooseUnit(1);

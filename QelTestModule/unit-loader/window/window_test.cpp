@@ -168,7 +168,7 @@ TEST_F(Window, AsksBeforeItTriesALine) {
   arguments.setText("-U:Marsk");
   click(window, "Arg. Test");
   click(window, "Arg. Test");
-  EXPECT_EQ(answerBox(), "UnitLoader: ARG_ERRORCODE_LOADING_FAIL (5)");
+  EXPECT_EQ(answerBox(), "UnitLoader: ARG_ERRORCODE_LOADING_FAIL (5)\n\n-U:, -C: or -S: is missing");
 
   arguments.setText("-U:Marsk -C:V -S:MAIN:EPAP:0:2");
   click(window, "Arg. Test");
