@@ -64,7 +64,7 @@ void UnitSession::disconnect() {
   engine_.Finalize();
   engineWindow_.reset();
   waitingReads_.clear();
-  connected_ = {};
+  connected_ = appeared_ = {};
 }
 
 void UnitSession::begin(Owner owner) {
@@ -255,6 +255,7 @@ void UnitSession::handleEngine(const Message& message) {
 
 void UnitSession::setConnected(UnitNumber unit, bool connected) {
   connected_[unit] = connected;
+  appeared_[unit] |= connected;
   if (connected) engine_.VersionRead(static_cast<Byte>(unit));
 }
 
@@ -283,9 +284,11 @@ std::string UnitSession::whatFailed() const {
     case Owner::ModuleWrite: return because("EEPROM Write", kMainUnit);
     default: break;
   }
+  std::string reasons;
   for (const UnitNumber unit : {kMainUnit, kSubUnit})
-    if (isConnected(unit) && !engine_.failureOf(unit).empty()) return because(unit == kMainUnit ? "Main" : "BC", unit);
-  return {};
+    if (appeared_[unit] && !engine_.failureOf(unit).empty())
+      reasons += (reasons.empty() ? "" : "\r\n") + because(unit == kMainUnit ? "Main" : "BC", unit);
+  return reasons;
 }
 
 // Through the engine's window, so that the read is dropped with it.

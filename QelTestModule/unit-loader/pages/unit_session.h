@@ -123,7 +123,7 @@ class UnitSession {
 
   std::vector<std::string> units_;
   int chosenRow_ = 0;
-  std::array<bool, 3> connected_{};  // by unit number
+  std::array<bool, 3> connected_{}, appeared_{};  // by unit number; the second stays when the unit leaves
   int result_ = kArgSuccess;
   DownloadList files_ = filesFor(downloadChoicesOf(""));
   DatabaseList databases_{DatabaseForm::Deletable};

@@ -287,6 +287,14 @@ TEST_F(Session, AlwaysComesBack) {
   }
 }
 
+TEST_F(Session, NamesAUnitThatIsLostWhileNobodyWaits) {
+  start();
+  unit->main.fault({.kind = FaultKind::Leave, .mi = 'V'});
+  engine.VersionRead(kMainUnit);
+  ASSERT_TRUE(until([&] { return !told.empty(); }));
+  EXPECT_THAT(told, ElementsAre(StartsWith(kNoAnswer + std::string("Main: the device has left the bus"))));
+}
+
 TEST_F(Session, TakesNoClickWhileItIsBusy) {
   start();
   load({kMain});
