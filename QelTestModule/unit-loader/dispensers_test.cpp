@@ -58,6 +58,7 @@ TEST(UnitLoader, TellsWhatDispensersAndDepositUnitsSay) {
   } stories[] = {
       {"Krellan", "-C:X -S:ALL:R", {}, {}, 0},
       {"Zendar", "-C:X -S:ALL", {}, {}, 4},
+      {"Zendar", "-C:D -S:BC:EPAP" + kFile, {}, {}, 10, "it has no bill checker"},
       {"Wemble", "-C:D -S:MAIN:EPAP" + kFile, {refusal('U')}, {}, 11, "4US3123"},
       {"Obrix", "-C:D -S:BC:EPAP" + kFile, {}, {refusal('D')}, 11, "IUS31"},
       {"Obrix", "-C:V -S:MAIN:BD", {}, {}, 51},
