@@ -18,10 +18,8 @@ constexpr auto kWriteLimit = milliseconds(30'000);   // of a whole image
 constexpr auto kAnswerLimit = milliseconds(60'000);  // longer than any client waits
 constexpr auto kOldAnswerLimit = milliseconds(1'000);
 constexpr auto kInheritedLimit = milliseconds(200);  // from an answer for an earlier program to our own
-constexpr auto kLostAfter =
-    milliseconds(10'000);                  // a unit that has answered and then keeps silent so long owes nothing
-constexpr auto kSlice = milliseconds(50);  // a wait looks so often whether it should end
-constexpr auto kQuiet = milliseconds(5);   // an empty pipe stays so for this time
+constexpr auto kSlice = milliseconds(50);            // a wait looks so often whether it should end
+constexpr auto kQuiet = milliseconds(5);             // an empty pipe stays so for this time
 constexpr auto kLongestPause = milliseconds(1'000);
 constexpr std::size_t kFirstRoom = 64 * 1024, kLargestRoom = 4 * 1024 * 1024;
 constexpr Byte kLastSequenceId = 127, kSequencePlace = 7;
@@ -50,6 +48,7 @@ bool UsbLink::open() {
   lost_ = false;
   awaited_ = inherited_ = true;  // by a program that was killed, or before the cable was pulled
   owed_.clear();
+  slowest_ = {};
   sequenceId_ = 0;
   return true;
 }
@@ -127,7 +126,7 @@ bool UsbLink::write(std::span<const Byte> frame) {
   awaited_ = written.count > 0;
   if (awaited_ && !rules_.numbersAnswers) {
     overtakes_ = !std::exchange(heard_, std::nullopt) && !owed_.empty();
-    owed_.push_back(frame.front());
+    owed_.push_back({frame.front(), Clock::now()});
   }
   if (written.count == frame.size() && written.end == Transfer::End::Full) return true;
   const bool whole = written.count == frame.size();
@@ -182,9 +181,11 @@ bool UsbLink::takeLastAnswer(std::vector<Byte>& answer, Byte code) {
 
 // What was owed before the answer that came will not come any more.
 void UsbLink::tickOff(Byte code) {
-  const auto own = rules_.namesCode ? std::ranges::find(owed_, code) : owed_.begin();
-  if (own != owed_.end()) owed_.erase(owed_.begin(), own + 1);
+  const auto own = rules_.namesCode ? std::ranges::find(owed_, code, &Owed::code) : owed_.begin();
   heard_ = Clock::now();
+  if (own == owed_.end()) return;
+  slowest_ = std::max(slowest_, *heard_ - own->since);
+  owed_.erase(owed_.begin(), own + 1);
 }
 
 bool UsbLink::isDownload() const { return rules_.downloads.find(static_cast<char>(BulkMI_)) != std::string_view::npos; }
@@ -198,7 +199,7 @@ bool UsbLink::isBeyondDoubt() const {
 // The present command is a download, and an answer is owed that would look like its own.
 bool UsbLink::downloadIsInDoubt() const {
   if (!isDownload()) return false;
-  return rules_.namesCode ? std::ranges::count(owed_, BulkMI_) > 0 : !owed_.empty();
+  return rules_.namesCode ? std::ranges::count(owed_, BulkMI_, &Owed::code) > 0 : !owed_.empty();
 }
 
 // The answer to a command that was given up, or to one of an earlier program.
@@ -222,7 +223,7 @@ std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit, std::
     const std::size_t told = rules_.toldLength(std::span(answer).first(count));
     const bool mayPause = rules_.outgrowsLength && count > told && emptyReads < kLongestPause / kSlice;
     const bool mayEnd = (full || rules_.lengthPlace > 0) && count >= told && !mayPause;
-    if (count >= longestTransfer_) return fail(kEndless);
+    if (count >= limits_.transfer) return fail(kEndless);
     if (count == answer.size()) answer.resize(std::clamp(2 * count, kFirstRoom, count + kLargestRoom));
     const auto slice = mayEnd || (count == 0 && toBegin == kQuiet) ? kQuiet : kSlice;
     const auto got = port_->read(std::span(answer).subspan(count), slice);
@@ -244,9 +245,10 @@ std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit, std::
 bool UsbLink::dropOldAnswers() {
   std::vector<Byte> dropped(kFirstRoom);
   bool begins = true;  // the next bytes begin an answer
-  for (std::size_t all = 0; all < longestTransfer_;) {
+  for (std::size_t all = 0; all < limits_.transfer;) {
     if (stopped()) return fail("the command was given up"), false;
-    if (heard_ && Clock::now() > *heard_ + kLostAfter) owed_.clear();
+    // One that needs longer for each of its answers may owe the next one for as long again.
+    if (heard_ && Clock::now() > *heard_ + std::max<Clock::duration>(limits_.silence, 2 * slowest_)) owed_.clear();
     const bool waits = heard_ && downloadIsInDoubt();
     const auto got = port_->read(dropped, waits ? kSlice : kQuiet);
     if (got.end == Transfer::End::Gone) return fail("the device has left the bus", true), false;

@@ -20,10 +20,14 @@
 
 class UsbLink {
  public:
-  static constexpr std::size_t kLongestTransfer = std::size_t{256} << 20;  // far more than any unit has to tell
+  struct Limits {
+    std::size_t transfer = std::size_t{256} << 20;  // far more than any unit has to tell
+    std::chrono::milliseconds silence{10'000};  // a unit that has answered and then keeps silent so long owes nothing
+  };
 
-  UsbLink(std::string device, IQelUsbLog* log, std::size_t longestTransfer = kLongestTransfer)
-      : device_(std::move(device)), rules_(frameRulesOf(device_)), log_(log), longestTransfer_(longestTransfer) {}
+  UsbLink(std::string device, IQelUsbLog* log, const Limits& limits)
+      : device_(std::move(device)), rules_(frameRulesOf(device_)), log_(log), limits_(limits) {}
+  UsbLink(std::string device, IQelUsbLog* log) : UsbLink(std::move(device), log, Limits()) {}
 
   const std::string& device() const { return device_; }
   const FrameRules& rules() const { return rules_; }
@@ -75,7 +79,7 @@ class UsbLink {
   const std::string device_;
   const FrameRules& rules_;
   IQelUsbLog* const log_;
-  const std::size_t longestTransfer_;
+  const Limits limits_;
   std::shared_ptr<UsbPort> port_;
   unsigned openings_ = 0;
   bool lost_ = false;
@@ -97,7 +101,12 @@ class UsbLink {
   bool awaited_ = false;  // an answer that was not read yet
 
   // For answers without numbers.
-  std::vector<Byte> owed_;  // codes of the commands whose answers haven't been seen, the oldest first
+  struct Owed {
+    Byte code;  // of the command
+    std::chrono::steady_clock::time_point since;
+  };
+  std::vector<Owed> owed_;                                      // answers that haven't been seen, the oldest first
+  std::chrono::steady_clock::duration slowest_{};               // that an answer took
   std::optional<std::chrono::steady_clock::time_point> heard_;  // the last answer, unless a command has followed it
   bool overtakes_ = false;  // the present command went out while the one before it was unanswered
   bool inherited_ = false;  // nothing was answered since the opening: an earlier program may still be owed something

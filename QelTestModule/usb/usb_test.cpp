@@ -180,6 +180,24 @@ TEST_F(Transport, ARefusedDownloadIsNotJudgedByAnotherAnswer) {
   }
 }
 
+TEST_F(Transport, AUnitThatIsSlowWithEachAnswerOwesThemLonger) {
+  UsbEndpoint tolvar(machine, kLongCheckerFraming);
+  const Plug plug(tolvar, root / "usb", {"Tolvar"});
+  UsbLink link("Tolvar", nullptr, {.silence = milliseconds(100)});
+  tolvar.fault({.kind = FaultKind::Slow, .argument = 1300, .times = Fault::kAlways});
+  tolvar.fault({.kind = FaultKind::Refuse, .mi = 'D', .text = "NUS3123"});
+  ASSERT_TRUE(link.open());
+  const auto send = [&](Byte code) {
+    std::vector<Byte> frame(16);
+    link.rules().fill(frame, {.code = code, .sequenceId = link.nextSequenceId()});
+    return link.begin({.CtrlMI = 'A', .BulkMI = code}, {}) && link.control('A', frame.size()) && link.write(frame);
+  };
+  EXPECT_TRUE(send('V') && send('V')) << "the first is given up";
+  EXPECT_TRUE(link.read('V')) << "that is its answer";
+  EXPECT_TRUE(send('D'));
+  EXPECT_NE(textOf(link.read('D').value_or(std::vector<Byte>())).find("NUS3"), std::string_view::npos);
+}
+
 TEST_F(Transport, ADroskSendsMoreThanItsLengthCanTell) {
   machine.on('V', [](auto, auto) -> MachineAnswer { return {.data = std::vector<Byte>(20'000'000)}; });
   const Plug plug(device, root / "usb", {"Drosk"});
@@ -193,7 +211,7 @@ TEST_F(Transport, ADroskSendsMoreThanItsLengthCanTell) {
 
 TEST_F(Transport, ADeviceThatSendsWithoutEndFailsItsCommands) {
   const Plug plug(device, root / "usb", {"Marsk"});
-  UsbLink link("Marsk", nullptr, 1 << 20);
+  UsbLink link("Marsk", nullptr, {.transfer = 1 << 20});
   const QelUSB_DLL_DATA_EX command{.CtrlMI = 'A', .BulkMI = 'V'};
   device.fault({.kind = FaultKind::Babble, .times = Fault::kAlways});
   ASSERT_TRUE(link.open() && link.begin(command, {}) && link.write(std::vector<Byte>(16)));
