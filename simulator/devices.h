@@ -46,3 +46,7 @@ class SimulatedDevice {
   UsbEndpoint endpoint_;
   std::unique_ptr<Plug> plug_;
 };
+
+// Of what an operator says. Behind the last word there are empty ones.
+std::string wordOf(const SimulatedDevice::Words& words, std::size_t place);
+int numberOf(const SimulatedDevice::Words& words, std::size_t place);  // 0 for a word without digits
