@@ -3,11 +3,7 @@
 
 #include "QelTestModule/framework/base/protocol/device_log.h"
 
-inline constexpr LogKind kDispenserKinds[] = {
-    {'C', "COM", "_Comm", "COM", "A0"},
-    {'T', "TRACE", "_Trace", "TR", "B0"},
-    {'S', "SENSOR", "_Sensor", "SEN", "D0"},
-};
+inline constexpr auto kDispenserKinds = std::span(kCommonKinds).first(3);
 
 // A log whose sixth argument asks for a single file for all kinds. It is never sealed.
 template <class Log = DeviceLog>

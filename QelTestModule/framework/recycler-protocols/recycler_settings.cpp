@@ -27,11 +27,3 @@ void RecyclerUploadSettings::keys(IniKeys& ini) {
   ini("USING_SIMPLE_MENU", USING_SIMPLE_MENU);
   ini("IMAGE_UPLOAD_DELAY_TIME", IMAGE_UPLOAD_DELAY_TIME);
 }
-
-void folderKeys(IniKeys& ini, const std::string& word, std::string& path, std::string& days, std::string& backupPath,
-                std::string& backupDays) {
-  ini(word + "_LOG_LOG_PATH", path);
-  ini(word + "_LOG_LOG_DAYS", days);
-  ini(word + "_LOG_BACKUP_PATH", backupPath);
-  ini(word + "_LOG_BACKUP_DAYS", backupDays);
-}

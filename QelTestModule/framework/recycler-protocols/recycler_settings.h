@@ -35,7 +35,3 @@ class RecyclerUploadSettings : public RecyclerLogSettings {
  protected:
   void keys(IniKeys& ini) override;
 };
-
-// The four keys from WORD_LOG_LOG_PATH to WORD_LOG_BACKUP_DAYS.
-void folderKeys(IniKeys& ini, const std::string& word, std::string& path, std::string& days, std::string& backupPath,
-                std::string& backupDays);

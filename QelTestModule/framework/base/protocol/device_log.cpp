@@ -87,9 +87,9 @@ int DeviceLog::received(const AnswerFrame& answer) {
 
 int DeviceLog::logDeviceLog(const DeviceLogAnswer& log, const AnswerFrame& answer) {
   std::int64_t size = std::ssize(answer.bytes);
-  if (log.sizeWidth > 0) {
-    const std::int64_t told = numberAt(answer.bytes, log.sizePlace, log.sizeWidth);
-    size = std::min(size, told + log.sizeRest);
+  if (log.size.width > 0) {
+    const std::int64_t told = numberAt(answer.bytes, log.size.place, log.size.width);
+    size = std::min(size, told + log.size.more);
   }
   return logReceived(answer.bytes.first(static_cast<std::size_t>(size)), log.kind, headOf(log, answer),
                      log.named ? nameOf(log) : "");

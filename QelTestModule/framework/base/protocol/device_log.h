@@ -21,14 +21,27 @@ struct LogKind {
   std::string_view sharedTag{};
 };
 
+// The kinds that most units have. One that has fewer takes the first of them.
+inline constexpr LogKind kCommonKinds[] = {
+    {'C', "COM", "_Comm", "COM", "A0"},
+    {'T', "TRACE", "_Trace", "TR", "B0"},
+    {'S', "SENSOR", "_Sensor", "SEN", "D0"},
+    {'R', "RBU", "_RBU", "RBU", "C0"},
+};
+
+// Where an answer tells its own size: the number there, and so many more bytes. Without a width: all that came.
+struct ToldSize {
+  std::size_t place = 0, width = 0;
+  int more = 0;
+};
+inline constexpr ToldSize kSizeInCommonHead{.place = 4, .width = 3, .more = 7};  // `following` of TM_BULK_RECV_HEAD
+
 // A log that the device keeps itself and sends as an answer.
 struct DeviceLogAnswer {
   Byte code, type;
   char kind;
   int head;  // bytes before the log itself
-  // The answer's size: the number at `sizePlace` and `sizeRest` more bytes. A width of 0 means all that came.
-  std::size_t sizePlace = 0, sizeWidth = 0;
-  int sizeRest = 0;
+  ToldSize size = {};
   bool named = false;  // with the state of the last other answer: "V_5123456"
 };
 

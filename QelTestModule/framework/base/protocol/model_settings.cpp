@@ -28,6 +28,14 @@ void IniKeys::operator()(std::string_view key, std::string& text) {
   }
 }
 
+void IniKeys::logFolders(const std::string& word, std::string& path, std::string& days, std::string& backupPath,
+                         std::string& backupDays) {
+  (*this)(word + "_LOG_LOG_PATH", path);
+  (*this)(word + "_LOG_LOG_DAYS", days);
+  (*this)(word + "_LOG_BACKUP_PATH", backupPath);
+  (*this)(word + "_LOG_BACKUP_DAYS", backupDays);
+}
+
 int ModelSettings::LoadIni(const std::string& file) {
   IniFile ini = IniFile::load(file);
   IniKeys reader(ini, IniKeys::Direction::Load);

@@ -28,6 +28,10 @@ class IniKeys {
     if (direction_ == Direction::Load) (*this)(key, value, usual...);
   }
 
+  // The four keys from WORD_LOG_LOG_PATH to WORD_LOG_BACKUP_DAYS: where a unit's logs lie, and for how long.
+  void logFolders(const std::string& word, std::string& path, std::string& days, std::string& backupPath,
+                  std::string& backupDays);
+
   bool ok() const { return ok_; }
 
  private:

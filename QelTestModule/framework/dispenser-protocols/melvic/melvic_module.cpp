@@ -6,7 +6,7 @@ namespace {
 
 constexpr DeviceLogAnswer kDeviceLogs[] = {
     {'L', 0, 'T', 64},
-    {.code = 'L', .type = 1, .kind = 'S', .head = 68, .sizePlace = 64, .sizeWidth = 4, .sizeRest = 68, .named = true},
+    {.code = 'L', .type = 1, .kind = 'S', .head = 68, .size = {.place = 64, .width = 4, .more = 68}, .named = true},
 };
 constexpr LogRules kLog{.model = "Melvic",
                         .kinds = kDispenserKinds,
@@ -35,13 +35,7 @@ void CQelMelvic_Config::keys(IniKeys& ini) {
   ini("COM_LOG_XOR_ENCRYPT", COM_LOG_XOR_ENCRYPT);
   ini("TRACE_LOG_XOR_ENCRYPT", TRACE_LOG_XOR_ENCRYPT);
   ini("SENSOR_LOG_XOR_ENCRYPT", SENSOR_LOG_XOR_ENCRYPT);
-  ini("MELVIC_LOG_LOG_PATH", MELVIC_LOG_LOG_PATH);
-  ini("MELVIC_LOG_LOG_DAYS", MELVIC_LOG_LOG_DAYS);
-  ini("MELVIC_LOG_BACKUP_PATH", MELVIC_LOG_BACKUP_PATH);
-  ini("MELVIC_LOG_BACKUP_DAYS", MELVIC_LOG_BACKUP_DAYS);
-  ini("TOLVAR_LOG_LOG_PATH", TOLVAR_LOG_LOG_PATH);
-  ini("TOLVAR_LOG_LOG_DAYS", TOLVAR_LOG_LOG_DAYS);
-  ini("TOLVAR_LOG_BACKUP_PATH", TOLVAR_LOG_BACKUP_PATH);
-  ini("TOLVAR_LOG_BACKUP_DAYS", TOLVAR_LOG_BACKUP_DAYS);
+  ini.logFolders("MELVIC", MELVIC_LOG_LOG_PATH, MELVIC_LOG_LOG_DAYS, MELVIC_LOG_BACKUP_PATH, MELVIC_LOG_BACKUP_DAYS);
+  ini.logFolders("TOLVAR", TOLVAR_LOG_LOG_PATH, TOLVAR_LOG_LOG_DAYS, TOLVAR_LOG_BACKUP_PATH, TOLVAR_LOG_BACKUP_DAYS);
   ini("NOTE_IMAGE_SAVE_BMP", NOTE_IMAGE_SAVE_BMP);
 }

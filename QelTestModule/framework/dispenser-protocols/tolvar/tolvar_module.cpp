@@ -15,9 +15,9 @@ namespace {
 using Util = CQelTolvar_Util;
 
 constexpr DeviceLogAnswer kDeviceLogs[] = {
-    {.code = 'L', .type = 0, .kind = 'T', .head = 24, .sizePlace = 5, .sizeWidth = 4, .sizeRest = 9}};
+    {.code = 'L', .type = 0, .kind = 'T', .head = 24, .size = {.place = 5, .width = 4, .more = 9}}};
 constexpr LogRules kLog{.model = "Tolvar",
-                        .kinds = std::span(kDispenserKinds).first(2),
+                        .kinds = kDispenserKinds.first(2),
                         .deviceLogs = kDeviceLogs,
                         .otherReceived = true,
                         .otherDeviceLogs = true,

@@ -15,12 +15,11 @@ constexpr LogKind kKinds[] = {kDispenserKinds[0],
                               kDispenserKinds[2],
                               {'D', "", "_DoubleSensor", "DSEN", "D0"},
                               {'N', "", "_NoteInfo", "NI", "E0"}};
-// The frame's length counts from byte 7 on.
 constexpr DeviceLogAnswer kDeviceLogs[] = {
-    {'M', kRawData, 'N', 100, 4, 3, 7},
-    {'M', 0x20, 'S', 100, 4, 3, 7, true},
-    {'M', kDoubleSensor, 'D', 100, 4, 3, 7, true},
-    {'M', 0x40, 'T', 100, 4, 3, 7},
+    {'M', kRawData, 'N', 100, kSizeInCommonHead},
+    {'M', 0x20, 'S', 100, kSizeInCommonHead, true},
+    {'M', kDoubleSensor, 'D', 100, kSizeInCommonHead, true},
+    {'M', 0x40, 'T', 100, kSizeInCommonHead},
 };
 constexpr LogRules kLog{.model = "Zendar", .kinds = kKinds, .deviceLogs = kDeviceLogs};
 
@@ -106,9 +105,6 @@ void CQelZendar_Config::keys(IniKeys& ini) {
   ini("DOUBLE_SENSOR_LOG", DOUBLE_SENSOR_LOG);
   ini("NOTEINFO_LOG", NOTEINFO_LOG);
   ini("DISPENSE_AUTO_RUN", DISPENSE_AUTO_RUN);
-  ini("ZENDAR_LOG_LOG_PATH", ZENDAR_LOG_LOG_PATH);
-  ini("ZENDAR_LOG_LOG_DAYS", ZENDAR_LOG_LOG_DAYS);
-  ini("ZENDAR_LOG_BACKUP_PATH", ZENDAR_LOG_BACKUP_PATH);
-  ini("ZENDAR_LOG_BACKUP_DAYS", ZENDAR_LOG_BACKUP_DAYS);
+  ini.logFolders("ZENDAR", ZENDAR_LOG_LOG_PATH, ZENDAR_LOG_LOG_DAYS, ZENDAR_LOG_BACKUP_PATH, ZENDAR_LOG_BACKUP_DAYS);
   ini.readOnly("CST_TYPE", CST_TYPE);
 }

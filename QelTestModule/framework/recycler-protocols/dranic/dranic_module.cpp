@@ -22,6 +22,6 @@ void CQelDranic_Config::keys(IniKeys& ini) {
   ini("NOTE_IMAGE_AND_LOG_UPLOAD", NOTE_IMAGE_AND_LOG_UPLOAD);
   ini("NOTE_SN_IMAGE_UPLOAD", NOTE_SN_IMAGE_UPLOAD);
   RecyclerSealSettings::keys(ini);
-  folderKeys(ini, "Dranic", Dranic_LOG_LOG_PATH, Dranic_LOG_LOG_DAYS, Dranic_LOG_BACKUP_PATH, Dranic_LOG_BACKUP_DAYS);
-  folderKeys(ini, "Ferow", Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS);
+  ini.logFolders("Dranic", Dranic_LOG_LOG_PATH, Dranic_LOG_LOG_DAYS, Dranic_LOG_BACKUP_PATH, Dranic_LOG_BACKUP_DAYS);
+  ini.logFolders("Ferow", Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS);
 }

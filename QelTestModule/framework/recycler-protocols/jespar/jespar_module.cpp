@@ -18,6 +18,6 @@ void CQelJespar_Config::keys(IniKeys& ini) {
   ini("NOTE_SN_IMAGE_UPLOAD", NOTE_SN_IMAGE_UPLOAD);
   ini("NOTE_CHECK_IMAGE_UPLOAD", NOTE_CHECK_IMAGE_UPLOAD);
   ini("IMAGE_UPLOAD_DELAY_TIME", IMAGE_UPLOAD_DELAY_TIME);
-  folderKeys(ini, "Jespar", Jespar_LOG_LOG_PATH, Jespar_LOG_LOG_DAYS, Jespar_LOG_BACKUP_PATH, Jespar_LOG_BACKUP_DAYS);
-  folderKeys(ini, "Hestle", Hestle_LOG_LOG_PATH, Hestle_LOG_LOG_DAYS, Hestle_LOG_BACKUP_PATH, Hestle_LOG_BACKUP_DAYS);
+  ini.logFolders("Jespar", Jespar_LOG_LOG_PATH, Jespar_LOG_LOG_DAYS, Jespar_LOG_BACKUP_PATH, Jespar_LOG_BACKUP_DAYS);
+  ini.logFolders("Hestle", Hestle_LOG_LOG_PATH, Hestle_LOG_LOG_DAYS, Hestle_LOG_BACKUP_PATH, Hestle_LOG_BACKUP_DAYS);
 }

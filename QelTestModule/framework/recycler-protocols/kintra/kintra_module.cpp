@@ -12,6 +12,6 @@ CQelKintra_Log::CQelKintra_Log() : DeviceLog(kLog) {}
 
 void CQelKintra_Config::keys(IniKeys& ini) {
   RecyclerUploadSettings::keys(ini);
-  folderKeys(ini, "Kintra", Kintra_LOG_LOG_PATH, Kintra_LOG_LOG_DAYS, Kintra_LOG_BACKUP_PATH, Kintra_LOG_BACKUP_DAYS);
-  folderKeys(ini, "Ferow", Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS);
+  ini.logFolders("Kintra", Kintra_LOG_LOG_PATH, Kintra_LOG_LOG_DAYS, Kintra_LOG_BACKUP_PATH, Kintra_LOG_BACKUP_DAYS);
+  ini.logFolders("Ferow", Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS);
 }

@@ -12,6 +12,6 @@ CQelLumeth_Log::CQelLumeth_Log() : DeviceLog(kLog) {}
 
 void CQelLumeth_Config::keys(IniKeys& ini) {
   RecyclerUploadSettings::keys(ini);
-  folderKeys(ini, "Lumeth", Lumeth_LOG_LOG_PATH, Lumeth_LOG_LOG_DAYS, Lumeth_LOG_BACKUP_PATH, Lumeth_LOG_BACKUP_DAYS);
-  folderKeys(ini, "Ferow", Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS);
+  ini.logFolders("Lumeth", Lumeth_LOG_LOG_PATH, Lumeth_LOG_LOG_DAYS, Lumeth_LOG_BACKUP_PATH, Lumeth_LOG_BACKUP_DAYS);
+  ini.logFolders("Ferow", Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS);
 }

@@ -20,6 +20,6 @@ void CQelMarsk_Config::keys(IniKeys& ini) {
   ini("NOTE_IMAGE_QUALITY", NOTE_IMAGE_QUALITY);
   ini("JIG_TEST", JIG_TEST);
   RecyclerSealSettings::keys(ini);
-  folderKeys(ini, "Marsk", Marsk_LOG_LOG_PATH, Marsk_LOG_LOG_DAYS, Marsk_LOG_BACKUP_PATH, Marsk_LOG_BACKUP_DAYS);
-  folderKeys(ini, "Ferow", Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS);
+  ini.logFolders("Marsk", Marsk_LOG_LOG_PATH, Marsk_LOG_LOG_DAYS, Marsk_LOG_BACKUP_PATH, Marsk_LOG_BACKUP_DAYS);
+  ini.logFolders("Ferow", Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS);
 }

@@ -14,6 +14,6 @@ void CQelPelvo_Config::keys(IniKeys& ini) {
   RecyclerLogSettings::keys(ini);
   ini("NOTE_IMAGE_AND_LOG_UPLOAD", NOTE_IMAGE_AND_LOG_UPLOAD);
   ini("NOTE_SN_IMAGE_UPLOAD", NOTE_SN_IMAGE_UPLOAD);
-  folderKeys(ini, "Pelvo", Pelvo_LOG_LOG_PATH, Pelvo_LOG_LOG_DAYS, Pelvo_LOG_BACKUP_PATH, Pelvo_LOG_BACKUP_DAYS);
-  folderKeys(ini, "Ferow", Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS);
+  ini.logFolders("Pelvo", Pelvo_LOG_LOG_PATH, Pelvo_LOG_LOG_DAYS, Pelvo_LOG_BACKUP_PATH, Pelvo_LOG_BACKUP_DAYS);
+  ini.logFolders("Ferow", Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS);
 }

@@ -5,13 +5,10 @@
 namespace {
 
 // Those of the other recyclers, and the log of the bill checker inside.
-constexpr LogKind kKinds[] = {kRecyclerKinds[0],
-                              kRecyclerKinds[1],
-                              kRecyclerKinds[2],
-                              kRecyclerKinds[3],
-                              {'B', "TIBRANT", "_TIBRANT", "TIBRANT"}};
+constexpr LogKind kKinds[] = {
+    kCommonKinds[0], kCommonKinds[1], kCommonKinds[2], kCommonKinds[3], {'B', "TIBRANT", "_TIBRANT", "TIBRANT"}};
 constexpr DeviceLogAnswer kDeviceLogs[] = {
-    kRecyclerDeviceLogs[0], kRecyclerDeviceLogs[1], kRecyclerDeviceLogs[2], {'L', 3, 'B', 36, 4, 3, 7}};
+    kRecyclerDeviceLogs[0], kRecyclerDeviceLogs[1], kRecyclerDeviceLogs[2], {'L', 3, 'B', 36, kSizeInCommonHead}};
 
 constexpr LogRules kLog{.model = "Quillo", .kinds = kKinds, .deviceLogs = kDeviceLogs, .unit = "5"};
 
@@ -26,6 +23,6 @@ void CQelQuillo_Config::keys(IniKeys& ini) {
   ini("TIBRANT_LOG", TIBRANT_LOG);
   ini("NOTE_IMAGE_AND_LOG_UPLOAD", NOTE_IMAGE_AND_LOG_UPLOAD);
   ini("NOTE_SN_IMAGE_UPLOAD", NOTE_SN_IMAGE_UPLOAD);
-  folderKeys(ini, "Quillo", Quillo_LOG_LOG_PATH, Quillo_LOG_LOG_DAYS, Quillo_LOG_BACKUP_PATH, Quillo_LOG_BACKUP_DAYS);
-  folderKeys(ini, "Bazlet", Bazlet_LOG_LOG_PATH, Bazlet_LOG_LOG_DAYS, Bazlet_LOG_BACKUP_PATH, Bazlet_LOG_BACKUP_DAYS);
+  ini.logFolders("Quillo", Quillo_LOG_LOG_PATH, Quillo_LOG_LOG_DAYS, Quillo_LOG_BACKUP_PATH, Quillo_LOG_BACKUP_DAYS);
+  ini.logFolders("Bazlet", Bazlet_LOG_LOG_PATH, Bazlet_LOG_LOG_DAYS, Bazlet_LOG_BACKUP_PATH, Bazlet_LOG_BACKUP_DAYS);
 }

@@ -12,6 +12,6 @@ CQelSorvel_Log::CQelSorvel_Log() : DeviceLog(kLog) {}
 
 void CQelSorvel_Config::keys(IniKeys& ini) {
   RecyclerUploadSettings::keys(ini);
-  folderKeys(ini, "Sorvel", Sorvel_LOG_LOG_PATH, Sorvel_LOG_LOG_DAYS, Sorvel_LOG_BACKUP_PATH, Sorvel_LOG_BACKUP_DAYS);
-  folderKeys(ini, "Ferow", Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS);
+  ini.logFolders("Sorvel", Sorvel_LOG_LOG_PATH, Sorvel_LOG_LOG_DAYS, Sorvel_LOG_BACKUP_PATH, Sorvel_LOG_BACKUP_DAYS);
+  ini.logFolders("Ferow", Ferow_LOG_LOG_PATH, Ferow_LOG_LOG_DAYS, Ferow_LOG_BACKUP_PATH, Ferow_LOG_BACKUP_DAYS);
 }

@@ -1,7 +1,5 @@
 #include "QelTestModule/framework/recycler-protocols/tazel/tazel_module.h"
 
-#include "QelTestModule/framework/recycler-protocols/recycler_log.h"
-
 namespace {
 
 constexpr std::size_t kHead = 9, kBothHeads = 24;
@@ -11,7 +9,7 @@ constexpr DeviceLogAnswer kDeviceLogs[] = {{.code = 'K', .type = 0, .kind = 'S',
 
 // It has no log of the recycling unit.
 constexpr LogRules kLog{.model = "Tazel",
-                        .kinds = std::span(kRecyclerKinds).first(3),
+                        .kinds = std::span(kCommonKinds).first(3),
                         .deviceLogs = kDeviceLogs,
                         .unit = "5",
                         .errorPlace = 15,
@@ -35,6 +33,6 @@ void CQelTazel_Config::keys(IniKeys& ini) {
   ini("NOTE_IMAGE_AND_LOG_UPLOAD", NOTE_IMAGE_AND_LOG_UPLOAD);
   ini("NOTE_SN_IMAGE_UPLOAD", NOTE_SN_IMAGE_UPLOAD);
   ini("CURRENCY_TYPE", CURRENCY_TYPE);
-  folderKeys(ini, "Tazel", Tazel_LOG_LOG_PATH, Tazel_LOG_LOG_DAYS, Tazel_LOG_BACKUP_PATH, Tazel_LOG_BACKUP_DAYS);
-  folderKeys(ini, "Nadrin", Nadrin_LOG_LOG_PATH, Nadrin_LOG_LOG_DAYS, Nadrin_LOG_BACKUP_PATH, Nadrin_LOG_BACKUP_DAYS);
+  ini.logFolders("Tazel", Tazel_LOG_LOG_PATH, Tazel_LOG_LOG_DAYS, Tazel_LOG_BACKUP_PATH, Tazel_LOG_BACKUP_DAYS);
+  ini.logFolders("Nadrin", Nadrin_LOG_LOG_PATH, Nadrin_LOG_LOG_DAYS, Nadrin_LOG_BACKUP_PATH, Nadrin_LOG_BACKUP_DAYS);
 }

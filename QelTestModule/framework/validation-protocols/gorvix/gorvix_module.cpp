@@ -15,8 +15,8 @@ constexpr LogKind kKinds[] = {
     {'S', "SENSOR", "_Sensor", "SEN", "C0"},
 };
 constexpr DeviceLogAnswer kDeviceLogs[] = {
-    {'L', 1, 'T', 24, 5, 4, 9},
-    {'L', 2, 'S', 28, 24, 4, 28},
+    {'L', 1, 'T', 24, {.place = 5, .width = 4, .more = 9}},
+    {'L', 2, 'S', 28, {.place = 24, .width = 4, .more = 28}},
 };
 constexpr LogRules kLog{.model = "Gorvix",
                         .kinds = kKinds,

@@ -9,14 +9,9 @@ namespace {
 
 using Util = CQelYandro_Util;
 
-constexpr LogKind kKinds[] = {
-    {'C', "COM", "_Comm", "COM", "A0"},
-    {'T', "TRACE", "_Trace", "TR", "B0"},
-    {'S', "SENSOR", "_Sensor", "SEN", "D0"},
-};
 constexpr DeviceLogAnswer kDeviceLogs[] = {{'F', 0x30, 'T', 512}, {'F', 0x31, 'S', 512}};
 constexpr LogRules kLog{.model = Util::kModel,
-                        .kinds = kKinds,
+                        .kinds = std::span(kCommonKinds).first(3),
                         .deviceLogs = kDeviceLogs,
                         .polls = true,
                         .otherSent = false,
