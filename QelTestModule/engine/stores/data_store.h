@@ -35,49 +35,24 @@ class DataStore : public Data {
     return errorCodeOf(row.reply, *this, key.CtrlMI, key.BulkMI, key.SC0);
   }
 
-  // What lies at a place in the record of a command or an answer of class 'A'.
-  template <class Part>
-  Part* inCommand(const CommandKey& key, std::size_t place = 0) const {
-    return key.CtrlMI == 'A' ? in<Part>(this->findCommand(key.CtrlMI, key.BulkMI, key.SC0), place) : nullptr;
-  }
-  template <class Part>
-  Part* inAnswer(const CommandKey& key, std::size_t place = 0) const {
-    return key.CtrlMI == 'A' ? in<Part>(this->findAnswer(key.CtrlMI, key.BulkMI, key.SC0), place) : nullptr;
-  }
-  // The same for a member that the record has found by its name: &StoredRecord::foot.
-  template <class Part>
-  Part* inCommand(const CommandKey& key, void* StoredRecord::* member) const {
-    return key.CtrlMI == 'A' ? in<Part>(this->findCommand(key.CtrlMI, key.BulkMI, key.SC0), member) : nullptr;
-  }
-  template <class Part>
-  Part* inAnswer(const CommandKey& key, void* StoredRecord::* member) const {
-    return key.CtrlMI == 'A' ? in<Part>(this->findAnswer(key.CtrlMI, key.BulkMI, key.SC0), member) : nullptr;
-  }
   // The block behind the heads in which a dispenser or deposit unit tells its state. Answers with the codes `without`
   // offer none.
   template <class Block>
   Block* sendDataOf(const CommandKey& key, std::string_view without = {}) const {
     constexpr std::size_t kPlace = 24;
-    return without.find(static_cast<char>(key.BulkMI)) == without.npos ? inAnswer<Block>(key, kPlace) : nullptr;
+    const bool offered = without.find(static_cast<char>(key.BulkMI)) == without.npos;
+    return offered ? this->template inAnswer<Block>(key, kPlace) : nullptr;
   }
   // The record of any other class.
   template <class Head>
   Head* controlRequest(const CommandKey& key) const {
-    return key.CtrlMI != 'A' ? in<Head>(this->findCommand(key.CtrlMI, key.BulkMI, key.SC0)) : nullptr;
+    const auto* found = key.CtrlMI != 'A' ? this->findCommand(key.CtrlMI, key.BulkMI, key.SC0) : nullptr;
+    return this->template partOf<Head>(found);
   }
   template <class Head>
   Head* controlAnswer(const CommandKey& key) const {
-    return key.CtrlMI != 'A' ? in<Head>(this->findAnswer(key.CtrlMI, key.BulkMI, key.SC0)) : nullptr;
-  }
-
- private:
-  template <class Part>
-  static Part* in(const CommandStore::Row* found, std::size_t place = 0) {
-    return found ? reinterpret_cast<Part*>(found->record->start + place) : nullptr;
-  }
-  template <class Part>
-  static Part* in(const CommandStore::Row* found, void* StoredRecord::* member) {
-    return found ? static_cast<Part*>(*found->record.*member) : nullptr;
+    const auto* found = key.CtrlMI != 'A' ? this->findAnswer(key.CtrlMI, key.BulkMI, key.SC0) : nullptr;
+    return this->template partOf<Head>(found);
   }
 };
 

@@ -93,9 +93,12 @@ constexpr auto kTazelSaved =
                savedCommand("'H' : 경로 체크"), savedCommand("'N' : 카운터 읽기"),
                savedCommand("'O' : 카운터 삭제", "P"), savedCommand("'T' : 매수 설정")});
 
-constexpr ReplyRule kReply{.status = 8, .error = 9, .errorSize = 6, .letter = "5", .controlClasses = "BPS"};
-constexpr ReplyRule kSilentWhenGood{
-    .status = 8, .error = 9, .errorSize = 6, .letter = "5", .silentWhenGood = true, .controlClasses = "BPS"};
+// Some stores give the code also when all is well: "5000000".
+constexpr ReplyRule kAlwaysWithCode = [] {
+  ReplyRule rule = kRecyclerReply;
+  rule.silentWhenGood = false;
+  return rule;
+}();
 
 std::optional<Byte> statusOfTazelLog(const CommandStore&, const CommandKey& key) {
   constexpr Byte kWithoutStatus = 0x10;
@@ -122,14 +125,16 @@ bool loadSubModel(CommandStore& store, const SavedSet& set, const std::string& s
 
 }  // namespace
 
-constexpr StoreRow kMarskStore = storeRow<CQelMarsk_DataStore, CQelMarsk_Log>(kReply, {"Marsk", kMarskSaved});
-constexpr StoreRow kPelvoStore = storeRow<CQelPelvo_DataStore, CQelPelvo_Log>(kReply, {"Pelvo", kPelvoSaved});
-constexpr StoreRow kJesparStore = storeRow<CQelJespar_DataStore, CQelJespar_Log>(kReply, {"Jespar", kJesparSaved});
-constexpr StoreRow kQuilloStore = storeRow<CQelQuillo_DataStore, CQelQuillo_Log>(kReply, {"Quillo", kQuilloSaved});
+constexpr StoreRow kMarskStore = storeRow<CQelMarsk_DataStore, CQelMarsk_Log>(kAlwaysWithCode, {"Marsk", kMarskSaved});
+constexpr StoreRow kPelvoStore = storeRow<CQelPelvo_DataStore, CQelPelvo_Log>(kAlwaysWithCode, {"Pelvo", kPelvoSaved});
+constexpr StoreRow kJesparStore =
+    storeRow<CQelJespar_DataStore, CQelJespar_Log>(kAlwaysWithCode, {"Jespar", kJesparSaved});
+constexpr StoreRow kQuilloStore =
+    storeRow<CQelQuillo_DataStore, CQelQuillo_Log>(kAlwaysWithCode, {"Quillo", kQuilloSaved});
 constexpr StoreRow kSorvelStore =
-    storeRow<CQelSorvel_DataStore, CQelSorvel_Log>(kSilentWhenGood, {"Sorvel", kSorvelSaved});
+    storeRow<CQelSorvel_DataStore, CQelSorvel_Log>(kRecyclerReply, {"Sorvel", kSorvelSaved});
 constexpr StoreRow kKintraStore =
-    storeRow<CQelKintra_DataStore, CQelKintra_Log>(kSilentWhenGood, {"Kintra", kKintraSaved});
+    storeRow<CQelKintra_DataStore, CQelKintra_Log>(kRecyclerReply, {"Kintra", kKintraSaved});
 constexpr StoreRow kTazelStore = storeRow<CQelTazel_DataStore, CQelTazel_Log>(kTazelReply, {"Tazel", kTazelSaved});
 
 int CQelSorvel_DataStore::SaveSendData(const std::string& subModel) {

@@ -12,6 +12,11 @@
 
 #include "QelTestModule/framework/base/codec/frame_heads.h"
 #include "QelTestModule/framework/base/protocol/command_store.h"
+#include "QelTestModule/framework/base/protocol/reply_rule.h"
+
+// Of all recyclers but the Tazel.
+inline constexpr ReplyRule kRecyclerReply{
+    .status = 8, .error = 9, .errorSize = 6, .letter = "5", .silentWhenGood = true, .controlClasses = "BPS"};
 
 template <class SendDataHead, class RecvDataHead, class CommonBlock, class Settings>
 struct CommonHeadModel {
@@ -31,8 +36,6 @@ class RecyclerAnswers : public CommandStore {
   std::string GetErrorCode(Byte group, Byte code, Byte type) const;  // "5" and the device's six characters
 
  protected:
-  const StoredRecord* bulkCommand(Byte group, Byte code, Byte type) const;
-  const StoredRecord* bulkAnswer(Byte group, Byte code, Byte type) const;
   // The secure channel has not opened this answer yet.
   static bool enciphered(const Row& answer) { return answer.at(0) == 0xEE; }
 };
@@ -41,30 +44,24 @@ class RecyclerAnswers : public CommandStore {
 template <class Model>
 class RecyclerStore : public RecyclerAnswers {
  public:
-  typename Model::BulkSendHead* GetBulkSendHead(Byte group, Byte code, Byte type) const {
-    const auto* record = bulkCommand(group, code, type);
-    return record ? reinterpret_cast<typename Model::BulkSendHead*>(record->start) : nullptr;
+  auto* GetBulkSendHead(Byte group, Byte code, Byte type) const {
+    return inCommand<typename Model::BulkSendHead>({group, code, type});
   }
-  typename Model::BulkSendDataHead* GetBulkSendDataHead(Byte group, Byte code, Byte type) const {
-    const auto* record = bulkCommand(group, code, type);
-    return record ? static_cast<typename Model::BulkSendDataHead*>(record->dataHead) : nullptr;
+  auto* GetBulkSendDataHead(Byte group, Byte code, Byte type) const {
+    return inCommand<typename Model::BulkSendDataHead>({group, code, type}, &StoredRecord::dataHead);
   }
-  typename Model::BulkRecvHead* GetBulkRecvHead(Byte group, Byte code, Byte type) const {
-    const auto* record = bulkAnswer(group, code, type);
-    return record ? reinterpret_cast<typename Model::BulkRecvHead*>(record->start) : nullptr;
+  auto* GetBulkRecvHead(Byte group, Byte code, Byte type) const {
+    return inAnswer<typename Model::BulkRecvHead>({group, code, type});
   }
-  typename Model::BulkRecvDataHead* GetBulkRecvDataHead(Byte group, Byte code, Byte type) const {
-    const auto* record = bulkAnswer(group, code, type);
-    return record ? static_cast<typename Model::BulkRecvDataHead*>(record->dataHead) : nullptr;
+  auto* GetBulkRecvDataHead(Byte group, Byte code, Byte type) const {
+    return inAnswer<typename Model::BulkRecvDataHead>({group, code, type}, &StoredRecord::dataHead);
   }
-  typename Model::Common* GetBulkRecvDataCommon(Byte group, Byte code, Byte type) const {
-    const auto* record = bulkAnswer(group, code, type);
-    return record ? static_cast<typename Model::Common*>(record->common) : nullptr;
+  auto* GetBulkRecvDataCommon(Byte group, Byte code, Byte type) const {
+    return inAnswer<typename Model::Common>({group, code, type}, &StoredRecord::common);
   }
   typename Model::Sensor* GetSensorData(Byte group, Byte code, Byte type) const {
     if (auto* common = GetBulkRecvDataCommon(group, code, type)) return &common->sensor;
-    const Row* row = findAnswer(group, code, type);
-    return row ? static_cast<typename Model::Sensor*>(row->record->sensor) : nullptr;
+    return partOf<typename Model::Sensor>(findAnswer(group, code, type), &StoredRecord::sensor);
   }
 
   // Of the last answers that carried them.

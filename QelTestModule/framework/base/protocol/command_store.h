@@ -135,6 +135,26 @@ class CommandStore {
   void answerAgain(int group, int code = kAny, Types types = {}, int layout = kAny) {
     addAgain(answers_, group, code, types, layout, typeid(Recv));
   }
+  // A part of the record of a class 'A' command or answer: what lies at a place of it, or a member that the record has
+  // found by its name, as &StoredRecord::foot. Null when the key has no record, or the record no such member.
+  template <class Part, class Where = std::size_t>
+  Part* inCommand(const CommandKey& key, Where where = {}) const {
+    return key.CtrlMI == 'A' ? partOf<Part>(findCommand(key.CtrlMI, key.BulkMI, key.SC0), where) : nullptr;
+  }
+  template <class Part, class Where = std::size_t>
+  Part* inAnswer(const CommandKey& key, Where where = {}) const {
+    return key.CtrlMI == 'A' ? partOf<Part>(findAnswer(key.CtrlMI, key.BulkMI, key.SC0), where) : nullptr;
+  }
+  // Of a row that was looked for; null without one.
+  template <class Part>
+  static Part* partOf(const Row* row, std::size_t place = 0) {
+    return row ? reinterpret_cast<Part*>(row->record->start + place) : nullptr;
+  }
+  template <class Part>
+  static Part* partOf(const Row* row, void* StoredRecord::* member) {
+    return row ? static_cast<Part*>(*row->record.*member) : nullptr;
+  }
+
   // The command row just made serves every type byte but this one.
   void commandButNot(Byte type);
   // A request that exists but is never written.
