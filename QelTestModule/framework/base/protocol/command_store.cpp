@@ -99,7 +99,7 @@ int CommandStore::readCommand(IDeSerializer* from, Byte group, Byte code, Byte t
 int CommandStore::readAnswer(IDeSerializer* from, Byte group, Byte code, Byte type, int layout) {
   const Row* row = findAnswer(group, code, type, layout);
   if (!row) return !refusesUnknownKeys_;
-  if (!continues(*row) && from) row->record->clear();
+  if (from) makeReady(*row);
   row->record->size = 0;
   return read(*row, from, type, layout) && decoded(*row, *from);
 }
@@ -128,7 +128,7 @@ void CommandStore::forgetAnswer(Byte group, Byte code, Byte type) {
   row->record->size = 0;
 }
 
-bool CommandStore::continues(const Row&) { return false; }
+void CommandStore::makeReady(const Row& answer) { answer.record->clear(); }
 
 int CommandStore::decoded(const Row&, IDeSerializer&) { return 1; }
 

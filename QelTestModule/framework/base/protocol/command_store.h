@@ -176,8 +176,9 @@ class CommandStore {
   int readCommand(IDeSerializer* from, Byte group, Byte code, Byte type, int layout);
   int readAnswer(IDeSerializer* from, Byte group, Byte code, Byte type, int layout);
 
-  // Before an answer is read. True: it adds to what its record holds, which is not cleared.
-  virtual bool continues(const Row& answer);
+  // Clears the record of an answer that is about to be read. A model may first keep what the record holds, or leave it
+  // there for the new answer to add to.
+  virtual void makeReady(const Row& answer);
   // After an answer was read whole; `rest` stands behind it. The result is that of Parse_Recv.
   virtual int decoded(const Row& answer, IDeSerializer& rest);
 

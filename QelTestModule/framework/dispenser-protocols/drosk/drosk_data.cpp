@@ -29,7 +29,7 @@ CQelDrosk_Data::CQelDrosk_Data() {
   answer<Drosk_CTRL_RECV_SENSORPOLLING>('P');
 }
 
-bool CQelDrosk_Data::continues(const Row& answer) {
+void CQelDrosk_Data::makeReady(const Row& answer) {
   previous.keep(answer);
-  return false;
+  CommandStore::makeReady(answer);
 }

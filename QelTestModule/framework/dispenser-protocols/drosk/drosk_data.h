@@ -17,5 +17,5 @@ class CQelDrosk_Data : public CommandStore {
       previous;
 
  protected:
-  bool continues(const Row& answer) override;
+  void makeReady(const Row& answer) override;
 };

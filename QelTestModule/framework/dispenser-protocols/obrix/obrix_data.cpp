@@ -31,9 +31,9 @@ CQelObrix_Data::CQelObrix_Data() {
   answer<Obrix_CTRL_RECV_SENSORPOLLING>('P');
 }
 
-bool CQelObrix_Data::continues(const Row& answer) {
+void CQelObrix_Data::makeReady(const Row& answer) {
   previous.keep(answer);
-  return false;
+  CommandStore::makeReady(answer);
 }
 
 int CQelObrix_Data::decoded(const Row& answer, IDeSerializer& rest) {

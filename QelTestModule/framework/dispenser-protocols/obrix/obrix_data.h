@@ -19,6 +19,6 @@ class CQelObrix_Data : public CommandStore {
       previous;
 
  protected:
-  bool continues(const Row& answer) override;
+  void makeReady(const Row& answer) override;
   int decoded(const Row& answer, IDeSerializer& rest) override;
 };

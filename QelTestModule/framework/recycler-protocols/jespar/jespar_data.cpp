@@ -56,10 +56,10 @@ void CQelJespar_Data::forgetAnswer(Byte group, Byte code, Byte type) {
   if (!checkRestarts_) results = gathered;
 }
 
-bool CQelJespar_Data::continues(const Row& answer) {
+void CQelJespar_Data::makeReady(const Row& answer) {
   constexpr std::string_view kBeginAnew = "1239I";
   if (kBeginAnew.find(static_cast<char>(answer.code)) != kBeginAnew.npos) checkRestarts_ = true;
-  return answer.code == '5' && !checkRestarts_;
+  if (answer.code != '5' || checkRestarts_) RecyclerStore::makeReady(answer);
 }
 
 int CQelJespar_Data::decoded(const Row& answer, IDeSerializer& rest) {

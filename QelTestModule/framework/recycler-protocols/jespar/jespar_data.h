@@ -23,7 +23,7 @@ class CQelJespar_Data : public RecyclerStore<JesparModel> {
 
  protected:
   // The answers of one deposit check ('5') gather in its record, until the final one has come or a new deposit begins.
-  bool continues(const Row& answer) override;
+  void makeReady(const Row& answer) override;
   int decoded(const Row& answer, IDeSerializer& rest) override;
 
  private:
