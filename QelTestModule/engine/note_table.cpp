@@ -3,7 +3,7 @@
 
 #include "QelTestModule/engine/test_module.h"
 #include "QelTestModule/framework/base/helpers/crypto_helper.h"
-#include "QelTestModule/framework/dispenser-protocols/trilsa/trilsa_records.h"
+#include "QelTestModule/framework/dispenser-protocols/zendar/zendar_records.h"
 #include "platform/text.h"
 
 namespace {
@@ -11,10 +11,10 @@ namespace {
 constexpr Byte kNoteTableCode = 'D';
 
 // Null: the bytes are not those of a whole table under our key.
-std::shared_ptr<const Trilsa_NOTE_INFO_TABLE> tableIn(std::span<const Byte> enciphered) {
+std::shared_ptr<const Zendar_NOTE_INFO_TABLE> tableIn(std::span<const Byte> enciphered) {
   const auto plain = CTmCryptoHelper().DecryptData(enciphered);
   if (!plain) return nullptr;
-  auto table = std::make_shared<Trilsa_NOTE_INFO_TABLE>();
+  auto table = std::make_shared<Zendar_NOTE_INFO_TABLE>();
   CDeSerializer from(plain->data(), static_cast<int>(plain->size()));
   return RecordReader().DeSerialize(&from, table.get()) ? table : nullptr;
 }
@@ -45,7 +45,7 @@ int CQelTestModule_BL::ParseNoteTableForCDU(Byte SC0) {
 }
 
 int CQelTestModule_BL::GetStatusDBonCDU(int entry, std::string& text, std::uint16_t&, Byte&) const {
-  if (entry < 0 || entry >= int{Trilsa_NOTE_INFO_TABLE::kNotes}) return 0;
+  if (entry < 0 || entry >= int{Zendar_NOTE_INFO_TABLE::kNotes}) return 0;
   const std::lock_guard lock(textMutex_);
   const auto note = noteTable_ ? noteTable_->notes[static_cast<std::size_t>(entry)] : TABLE_DBNOTE_INFO();
   text = printable(note.name);

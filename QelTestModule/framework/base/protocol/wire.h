@@ -32,8 +32,10 @@
 template <class T>
 concept Fixed = std::is_trivially_copyable_v<T> && alignof(T) == 1;
 
-// Base of every record with `fields`. Its own copies, which copy nothing, keep a record that holds such a record from
-// passing for Fixed. Don't default them. Self gives each record a base of its own, which then takes no room.
+// Base of every record with `fields`. Such a record may consist of bytes alone, and so may one that holds it: both
+// would pass for Fixed, and be moved as one block without a look at `fields`. The copy functions prevent that, though
+// they copy nothing: don't default them. Self makes each base a type of its own; two of one type would need room to
+// have addresses of their own.
 template <class Self>
 struct Structured {
   Structured() = default;
