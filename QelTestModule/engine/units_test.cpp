@@ -218,7 +218,7 @@ TEST_P(Units, NeverPassARefusalOrACutAnswerForSuccess) {
     }
 
     if (!side.line.tellsLength) continue;
-    for (const int size : {12, 90}) {
+    for (const int size : {12, 90}) {  // every version answer is longer
       side.device.fault({.kind = FaultKind::CutAnswer, .argument = size, .mi = side.row.version.code});
       EXPECT_EQ(readVersion(side), 0) << size;
     }
