@@ -13,9 +13,17 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr char kBeside[] = ".new";  // behind the name of a file that is being replaced
+constexpr char kBeside[] = ".new";        // behind the name of a file that is being replaced
+constexpr char kSwapped[] = ".new-swap";  // of the one that takes turns with it
 
 std::error_code lastError() { return {errno, std::generic_category()}; }
+
+fs::path folderOf(const fs::path& file) { return file.has_parent_path() ? file.parent_path() : fs::path("."); }
+
+std::error_code flushFolderOf(const fs::path& file) {
+  const Descriptor folder(::open(folderOf(file).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  return folder && ::fsync(folder.get()) == 0 ? std::error_code() : lastError();
+}
 
 // The part of an append that a full disk still took: the next one would go on in the middle of its line. It stays when
 // another process has written behind it.
@@ -81,9 +89,8 @@ bool writeWhole(int fd, std::string_view content) {
 
 std::error_code replaceFile(const fs::path& file, std::string_view content, mode_t mode, Flush flush) {
   static std::atomic<unsigned> counter = 0;
-  const fs::path folder = file.has_parent_path() ? file.parent_path() : fs::path(".");
   std::error_code error;
-  fs::create_directories(folder, error);
+  fs::create_directories(folderOf(file), error);
   if (error) return error;
 
   struct stat existing{};
@@ -92,15 +99,33 @@ std::error_code replaceFile(const fs::path& file, std::string_view content, mode
   Descriptor fd(::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
   if (!fd) return lastError();
   if (!writeWhole(fd.get(), content) || ::fchmod(fd.get(), mode) != 0 ||
-      (flush == Flush::Yes && ::fdatasync(fd.get()) != 0) || ::rename(beside.c_str(), file.c_str()) != 0) {
+      (flush != Flush::No && ::fdatasync(fd.get()) != 0) || ::rename(beside.c_str(), file.c_str()) != 0) {
     error = lastError();
     ::unlink(beside.c_str());
     return error;
   }
-  if (flush == Flush::No) return {};
-  Descriptor directory(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-  if (!directory || ::fsync(directory.get()) != 0) return lastError();
-  return {};
+  return flush == Flush::Yes ? flushFolderOf(file) : std::error_code();
+}
+
+std::error_code replaceBySwap(const fs::path& file, std::string_view content) {
+  // A content that has another name, too, must stay as it is.
+  struct stat existing{}, before{};
+  if (::lstat(file.c_str(), &existing) != 0 || !S_ISREG(existing.st_mode) || existing.st_nlink > 1)
+    return replaceFile(file, content);
+
+  const fs::path beside = file.string() + kSwapped;
+  const Descriptor fd(::open(beside.c_str(), O_WRONLY | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
+  const auto size = static_cast<off_t>(content.size());
+  if (!fd || ::fstat(fd.get(), &before) != 0 || !writeWhole(fd.get(), content) ||
+      (before.st_size > size && ::ftruncate(fd.get(), size) != 0) ||
+      (before.st_mode != existing.st_mode && ::fchmod(fd.get(), existing.st_mode & 07777) != 0) ||
+      ::fdatasync(fd.get()) != 0)
+    return lastError();
+  // Where the file system can't swap, the next one begins anew.
+  if (::renameat2(AT_FDCWD, beside.c_str(), AT_FDCWD, file.c_str(), RENAME_EXCHANGE) != 0 &&
+      ::rename(beside.c_str(), file.c_str()) != 0)
+    return lastError();
+  return flushFolderOf(file);
 }
 
 void removeLeftovers(const fs::path& file) {

@@ -13,12 +13,23 @@
 // QEL_ROOT, else /var/lib/qel. Settings, records, logs, keys and locks lie below it.
 std::filesystem::path installationRoot();
 
+// What a replacement waits for. The disk takes up to milliseconds for each flush, and one after the other.
+enum class Flush {
+  No,       // none: the old or the new content is there after a kill, but perhaps neither after a power cut
+  Content,  // one: also after a power cut, which may take back what was replaced in the last seconds
+  Yes,      // two: the new content is there from now on
+};
+
 // Writes beside, flushes, renames, flushes the folder: afterwards the old or the new content is there, whole.
 // Missing folders are made. The permissions of an existing file stay; `mode` is for a new one.
-// Without the flushes, which take milliseconds, this holds for a kill but not for a power cut.
-enum class Flush { No, Yes };
 std::error_code replaceFile(const std::filesystem::path& file, std::string_view content, mode_t mode = 0640,
                             Flush flush = Flush::Yes);
+
+// The same as `Flush::Yes` for a file that one writer replaces again and again, with half the waiting. The two swap
+// names, so the content before stays beside the file, and its place on the disk takes the next one: the file system has
+// nothing to note but the swap, and a disk that has filled up since can't refuse it. Who reads the file meanwhile must
+// be done before the replacement after the next. `removeLeftovers` ends it.
+std::error_code replaceBySwap(const std::filesystem::path& file, std::string_view content);
 
 // Removes what a killed `replaceFile` has left beside the file. For a caller that no other writer can meet.
 void removeLeftovers(const std::filesystem::path& file);

@@ -44,6 +44,21 @@ TEST(Files, AFullDiskLeavesTheOldFile) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root / "new"), {}), 1);
 }
 
+TEST(Files, TwoContentsTakeTurnsInAFile) {
+  TestRoot root;
+  const auto file = root / "new/record", copy = root / "copy";
+  for (const char* content : {"first", "the second is longer", "third", "4"}) {
+    EXPECT_FALSE(replaceBySwap(file, content));
+    EXPECT_EQ(readFile(file), content);
+    EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0640));
+  }
+  std::filesystem::create_hard_link(file, copy);
+  for (const char* content : {"5", "6", "7"}) EXPECT_FALSE(replaceBySwap(file, content));
+  EXPECT_EQ(readFile(copy), "4") << "a copy by name stays as it is";
+  removeLeftovers(file);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root / "new"), {}), 1);
+}
+
 TEST(IniFile, ReadsAsTechniciansWrite) {
   const IniFile ini(
       "; comment\r\n[Key\\Path]\r\n Name = \" a b \" \r\nname=second\r\n\r\n[key\\path]\r\nname=third\r\nx=1\r\n");

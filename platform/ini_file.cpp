@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <cerrno>
 
-#include "platform/files.h"
 #include "platform/text.h"
 
 namespace {
@@ -185,7 +184,7 @@ std::string IniFile::text() const {
 }
 
 std::error_code IniFile::update(const std::filesystem::path& file, const std::function<bool(IniFile&)>& change,
-                                mode_t mode) {
+                                mode_t mode, Flush flush) {
   const auto folder = file.has_parent_path() ? file.parent_path() : std::filesystem::path(".");
   std::error_code error;
   std::filesystem::create_directories(folder, error);
@@ -205,7 +204,7 @@ std::error_code IniFile::update(const std::filesystem::path& file, const std::fu
   const std::string after = ini.text();
   if (after == before && !isNew) return {};
   removeLeftovers(file);
-  return replaceFile(file, after, mode);
+  return replaceFile(file, after, mode, flush);
 }
 
 std::error_code IniFile::write(const std::filesystem::path& file, std::string_view section, std::string_view key,

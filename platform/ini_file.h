@@ -15,6 +15,8 @@
 #include <utility>
 #include <vector>
 
+#include "platform/files.h"
+
 class IniFile {
  public:
   using Entry = std::pair<std::string, std::string>;  // key and value
@@ -45,7 +47,7 @@ class IniFile {
   // in several processes lose nothing. `change` gives false to leave the file as it is; then the result is
   // an invalid_argument error. A change that changes nothing writes nothing.
   static std::error_code update(const std::filesystem::path& file, const std::function<bool(IniFile&)>& change,
-                                mode_t mode = 0640);
+                                mode_t mode = 0640, Flush flush = Flush::Yes);
   static std::error_code write(const std::filesystem::path& file, std::string_view section, std::string_view key,
                                std::string_view value);
 

@@ -74,7 +74,7 @@ bool Settings::hasKey(std::string_view key) const { return current()->hasSection
 std::vector<std::string> Settings::keys() const { return current()->sections(); }
 
 // A file that was made by hand loses the rights of group and others before anything is written into it.
-std::error_code Settings::update(const std::function<bool(IniFile&)>& change) {
+std::error_code Settings::update(const std::function<bool(IniFile&)>& change, Flush flush) {
   struct stat status{};
   if (::stat(file_.c_str(), &status) == 0 && status.st_mode & (S_IRWXG | S_IRWXO) &&
       ::chmod(file_.c_str(), status.st_mode & S_IRWXU) != 0)
@@ -83,13 +83,14 @@ std::error_code Settings::update(const std::function<bool(IniFile&)>& change) {
     ini.joinSections();
     return change(ini);
   };
-  return IniFile::update(file_, joinAndChange, kOwnerOnly);
+  return IniFile::update(file_, joinAndChange, kOwnerOnly, flush);
 }
 
-std::error_code Settings::setTexts(std::string_view key, std::span<const IniFile::Entry> values) {
-  return update([&](IniFile& ini) {
+std::error_code Settings::setTexts(std::string_view key, std::span<const IniFile::Entry> values, Flush flush) {
+  const auto setAll = [&](IniFile& ini) {
     return std::ranges::all_of(values, [&](const auto& value) { return ini.set(key, value.first, value.second); });
-  });
+  };
+  return update(setAll, flush);
 }
 
 std::error_code Settings::setText(std::string_view key, std::string_view name, std::string_view value) {

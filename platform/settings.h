@@ -36,7 +36,8 @@ class Settings {
   std::vector<std::string> keys() const;  // all of them, in file order
 
   std::error_code setText(std::string_view key, std::string_view name, std::string_view value);
-  std::error_code setTexts(std::string_view key, std::span<const IniFile::Entry> values);  // all at once, or none
+  // All at once, or none.
+  std::error_code setTexts(std::string_view key, std::span<const IniFile::Entry> values, Flush flush = Flush::Yes);
   std::error_code setNumber(std::string_view key, std::string_view name, std::int64_t value);
   std::error_code setBinary(std::string_view key, std::string_view name, std::span<const std::uint8_t> value);
   std::error_code remove(std::string_view key, std::string_view name);
@@ -45,7 +46,7 @@ class Settings {
 
  private:
   std::shared_ptr<const IniFile> current() const;
-  std::error_code update(const std::function<bool(IniFile&)>& change);
+  std::error_code update(const std::function<bool(IniFile&)>& change, Flush flush = Flush::Yes);
 
   const std::filesystem::path file_;
   mutable std::mutex mutex_;

@@ -139,7 +139,7 @@ bool question(const InstalledRoot& root) {
   const std::string request = R"({"id":1,"do":"info","category":301})"
                               "\n";
   service.terminal.send(request);
-  const std::string answer = service.terminal.next().dump() + '\n';
+  const std::string answer = service.terminal.answer(1).dump() + '\n';
 
   const auto listener = LocalSocket::listen(root / "run/Echo.sock");
   const std::jthread echo([&] {

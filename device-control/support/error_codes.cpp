@@ -17,7 +17,7 @@ void ErrorCodes::publish(int category, std::string_view code, std::string_view d
 void ErrorCodes::store(std::string_view code) const {
   std::vector<RegValue> values{RegValue(cdmName_, code)};
   if (!sameText(cimName_, cdmName_)) values.emplace_back(cimName_, code);
-  Qel_SetRegStringValues(keys::kErrorCode, values);
+  Qel_SetRegStringValues(keys::kErrorCode, values, Flush::Yes);
 }
 
 std::string ErrorCodes::stored() const {

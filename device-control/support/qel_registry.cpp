@@ -81,11 +81,11 @@ int Qel_SetRegIntValue(std::string_view key, std::string_view name, int value, S
 
 int Qel_SetRegStringValue(std::string_view key, std::string_view name, std::string_view value, SourceLocation caller) {
   const RegValue one(name, value);
-  return Qel_SetRegStringValues(key, {&one, 1}, caller);
+  return Qel_SetRegStringValues(key, {&one, 1}, Flush::Yes, caller);
 }
 
-int Qel_SetRegStringValues(std::string_view key, std::span<const RegValue> values, SourceLocation caller) {
-  const auto error = settings().setTexts(key, values);
+int Qel_SetRegStringValues(std::string_view key, std::span<const RegValue> values, Flush flush, SourceLocation caller) {
+  const auto error = settings().setTexts(key, values, flush);
   for (const auto& [name, value] : values)
     Access{"Qel_SetRegStringValue", key, name, caller}.written(error, " \tszValue = ", shown(name, value));
   return !error;

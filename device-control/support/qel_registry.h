@@ -13,6 +13,8 @@
 #include <utility>
 #include <vector>
 
+#include "platform/files.h"
+
 using SourceLocation = std::source_location;
 
 int Qel_GetRegIntValueEx(std::string_view key, std::string_view name, int& value,
@@ -24,9 +26,10 @@ int Qel_SetRegIntValue(std::string_view key, std::string_view name, int value,
                        SourceLocation caller = SourceLocation::current());
 int Qel_SetRegStringValue(std::string_view key, std::string_view name, std::string_view value,
                           SourceLocation caller = SourceLocation::current());
-// Values of one key that change together: the file is replaced once, with all of them or with none.
+// Values of one key that change together: the file is replaced once, with all of them or with none. What only tells of
+// the last operation needs no more than `Flush::Content`: nobody waits for the rest.
 using RegValue = std::pair<std::string, std::string>;  // name and text
-int Qel_SetRegStringValues(std::string_view key, std::span<const RegValue> values,
+int Qel_SetRegStringValues(std::string_view key, std::span<const RegValue> values, Flush flush,
                            SourceLocation caller = SourceLocation::current());
 
 // The value, or the default; `writeDefault` also stores the default when there was no value.

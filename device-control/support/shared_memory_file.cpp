@@ -17,6 +17,17 @@ std::error_code lockFile(const std::filesystem::path& file, Descriptor& lock) {
   return {errno, std::generic_category()};
 }
 
+// Fails also when the disk has no room for one more such file. That room is taken without a name and given back at
+// once.
+std::error_code replaceIfRoom(const std::filesystem::path& file, std::string_view content) {
+  Descriptor room(::open(file.parent_path().c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600));
+  if (!room) return replaceFile(file, content);  // where no file can be without a name, a new one shows it
+  if (const int error = ::posix_fallocate(room.get(), 0, static_cast<off_t>(content.size())))
+    return {error, std::generic_category()};
+  room.close();
+  return replaceBySwap(file, content);
+}
+
 // Ends at the first difference.
 bool holds(const std::filesystem::path& file, std::string_view content) {
   const Descriptor fd(::open(file.c_str(), O_RDONLY | O_CLOEXEC));
@@ -30,6 +41,12 @@ bool holds(const std::filesystem::path& file, std::string_view content) {
 }
 
 }  // namespace
+
+CSharedMemoryFile::~CSharedMemoryFile() {
+  Flush(2);
+  for (const auto& slot : slots_)
+    if (!slot.file.empty()) removeLeftovers(slot.file);
+}
 
 std::span<Byte> CSharedMemoryFile::Open(std::string_view name, std::size_t size, int slot) {
   const auto refused = [&](const char* what, const std::string& why) {
@@ -53,7 +70,7 @@ std::span<Byte> CSharedMemoryFile::Open(std::string_view name, std::size_t size,
   } else if (error == std::errc::no_such_file_or_directory) {
     opened.content.resize(size);
     opened.isNew = true;
-    if (!write(opened)) return {};
+    if (!isDone(opened, replaceFile(opened.file, opened.content))) return {};
   } else {
     return refused("Could not read", error.message());
   }
@@ -68,18 +85,18 @@ int CSharedMemoryFile::Flush(int slot) {
     const Slot& present = slots_[static_cast<std::size_t>(i)];
     if ((slot != i && slot != 2) || present.file.empty()) continue;
     any = true;
-    all = (holds(present.file, present.content) || write(present)) && all;
+    all =
+        (holds(present.file, present.content) || isDone(present, replaceBySwap(present.file, present.content))) && all;
   }
   return any && all;
 }
 
 bool CSharedMemoryFile::rewrite(int slot) const {
   const Slot& present = slots_.at(static_cast<std::size_t>(slot));
-  return !present.file.empty() && write(present);
+  return !present.file.empty() && isDone(present, replaceIfRoom(present.file, present.content));
 }
 
-bool CSharedMemoryFile::write(const Slot& slot) {
-  const auto error = replaceFile(slot.file, slot.content);
+bool CSharedMemoryFile::isDone(const Slot& slot, const std::error_code& error) {
   if (error) TraceError("CSharedMemoryFile::Flush", "Could not write %s: %s", slot.file.string(), error.message());
   return !error;
 }

@@ -16,7 +16,7 @@
 class CSharedMemoryFile {
  public:
   explicit CSharedMemoryFile(std::filesystem::path folder) : folder_(std::move(folder)) {}  // ConfigDir
-  ~CSharedMemoryFile() { Flush(2); }
+  ~CSharedMemoryFile();
   CSharedMemoryFile(const CSharedMemoryFile&) = delete;
   CSharedMemoryFile& operator=(const CSharedMemoryFile&) = delete;
 
@@ -30,7 +30,7 @@ class CSharedMemoryFile {
   // Slot 0 or 1, or 2 for both; 1 when all that is open stands on the disk. Writes nothing when nothing has changed.
   // The caller holds the lock that guards the record, else it could commit half a change.
   int Flush(int slot);
-  // Slot 0 or 1, also when nothing has changed: the result tells whether the disk takes a record now.
+  // Slot 0 or 1, also when nothing has changed. False also when the disk has no room for one more such record.
   bool rewrite(int slot) const;
 
  private:
@@ -41,7 +41,7 @@ class CSharedMemoryFile {
     bool isNew = false;
   };
 
-  static bool write(const Slot& slot);
+  static bool isDone(const Slot& slot, const std::error_code& error);  // an error leaves a line in the trace
 
   const std::filesystem::path folder_;
   std::array<Slot, 2> slots_;

@@ -11,6 +11,7 @@
 #include <atomic>
 #include <cstring>
 
+#include "platform/testing/small_disk.h"
 #include "platform/testing/test_root.h"
 
 namespace {
@@ -82,6 +83,21 @@ TEST(SharedMemoryFile, FailuresGiveNothingOrLeaveTheOldFile) {
   });
   EXPECT_EQ(exitOf(child), 0);
   EXPECT_EQ(readFile(root / "BCNOTEIMAGELIST.dat")->front(), 1);
+}
+
+TEST(SharedMemoryFile, ADiskThatHasFilledUpIsToldBeforeAndStillTakesWhatWasBegun) {
+  TestRoot root;
+  const SmallDisk disk(root / "data", 1000);
+  if (!disk) GTEST_SKIP() << "needs the right to mount";
+  CSharedMemoryFile file(root / "data");
+  const auto record = file.Open(kName, kSize, 0);
+  record[0] = 1;
+  ASSERT_EQ(file.Flush(0), 1);
+  EXPECT_TRUE(appendToFile(root / "data/other", std::string(200'000, 'x')));
+  EXPECT_FALSE(file.rewrite(0));
+  record[0] = 2;
+  EXPECT_EQ(file.Flush(0), 1);
+  EXPECT_EQ(readFile(root / "data/VornOPERATIONINFO.dat")->front(), 2);
 }
 
 // A process commits its record without pause: it begins with the number of the commit, whose last byte fills the rest.

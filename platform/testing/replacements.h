@@ -21,7 +21,7 @@ class Replacements {
     for (ssize_t size; (size = ::read(events_.get(), buffer, sizeof buffer)) > 0;)
       for (ssize_t at = 0; at < size;) {
         const auto* event = reinterpret_cast<const inotify_event*>(buffer + at);
-        count += file == event->name;
+        count += event->mask & IN_MOVED_TO && file == event->name;
         at += sizeof *event + event->len;
       }
     return count;

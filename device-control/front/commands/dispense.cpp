@@ -16,7 +16,10 @@ namespace {
 
 constexpr auto kTag = "CQelVornDev::OnCdmDipsense";
 
-void clearLastDispense() { Qel_SetRegStringValue(keys::kVorn, "LastDispNotes", "0,0,0,0,0"); }
+void clearLastDispense() {
+  const RegValue none("LastDispNotes", "0,0,0,0,0");
+  Qel_SetRegStringValues(keys::kVorn, {&none, 1}, Flush::Content);
+}
 
 WFSCDMDENOMINATION denominationOf(const Delivered& delivered, std::size_t units) {
   return {printable(delivered.currency.view()),
@@ -182,8 +185,8 @@ ServiceReply CQelVornDev::OnCdmDenominate(const WFSCDMDENOMINATE& request) {
 }
 
 ServiceReply CQelVornDev::OnCdmDipsense(const JsonIn* in) {
-  const bool cleared = recycler_->SetPresentStatus(kNotPresented, true);
   clearLastDispense();
+  const bool cleared = recycler_->SetPresentStatus(kNotPresented, true);
   if (!cleared) {  // after a new start the payout before would pass for this one
     TraceError(kTag, "The operation record can't be written: nothing is paid out");
     return xfs::kInternalError;

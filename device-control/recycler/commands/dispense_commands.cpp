@@ -226,7 +226,7 @@ void DispenseCommands::report(const DispenseOrder& order, const OperationReply& 
                                   0, 0, 0, static_cast<std::int64_t>(picked[i]) - delivered[i]));
   }
   values.emplace_back("LastDispNotes", last);
-  Qel_SetRegStringValues(keys::kVorn, values);
+  Qel_SetRegStringValues(keys::kVorn, values, Flush::Content);
   tracePicked(reply, tagOf(order));
   const auto block = order.toEscrow ? reply.moved(7) : reply.delivered();
   for (std::size_t list = 0; list <= kRejectUnit; ++list)

@@ -23,7 +23,7 @@ InfoFiles::InfoFiles(const CQelVornProperty& options)
 
 void InfoFiles::update(const std::filesystem::path& file, std::function<bool(IniFile&)> change) const {
   writer_.post([file, change = std::move(change)](const std::stop_token&) {
-    if (const auto error = IniFile::update(file, change))
+    if (const auto error = IniFile::update(file, change, 0640, Flush::Content))
       TraceError("CMarsk::InfoFiles", "Could not write %s: %s", file.string(), error.message());
   });
 }
