@@ -1,5 +1,7 @@
 // What the service costs, through the built programs: a payout against the device's own share of it, and a question
 // against the bare socket. And what the transaction counters add to a payout.
+#include <sched.h>
+
 #include <chrono>
 #include <thread>
 #include <vector>
@@ -133,8 +135,20 @@ bool counters(const InstalledRoot& root, const SimulatedBus& bus) {
   return wasDone(kWhat, done) && ratioHolds(kWhat, 1.5, times[1], times[0]);
 }
 
+// The calling thread, and all threads and programs that it starts from now on.
+void keepOn(const cpu_set_t& processors) { ::sched_setaffinity(0, sizeof processors, &processors); }
+
+// The client asks from one processor and both sides answer from another. Left to the scheduler, the echo sometimes
+// shares the client's and saves half of its time, which the service's program never does.
 bool question(const InstalledRoot& root) {
   constexpr auto kWhat = "info 301 through QelVorn, an echo of its bytes";
+  cpu_set_t all, own;
+  ::sched_getaffinity(0, sizeof all, &all);
+  CPU_ZERO(&own);
+  CPU_SET(::sched_getcpu(), &own);
+  cpu_set_t others;
+  CPU_XOR(&others, &all, &own);
+  keepOn(CPU_COUNT(&others) > 0 ? others : all);
   RunningService service;
   const std::string request = R"({"id":1,"do":"info","category":301})"
                               "\n";
@@ -147,12 +161,14 @@ bool question(const InstalledRoot& root) {
     for (std::vector<Byte> line(request.size()); socket.read(line) && socket.write(bytesOf(answer));) {
     }
   });
+  keepOn(own);
   ServiceClient echoed("Echo");
   bool done = service.isOpen;
   const auto ask = [&](ServiceClient& client) {
     done = client.send(request) && client.answer(1).contains("out") && done;
   };
   const bool holds = ratioHolds(kWhat, 2, 50, 100, [&] { ask(service.terminal); }, [&] { ask(echoed); });
+  keepOn(all);
   return wasDone(kWhat, done) && holds;
 }
 
