@@ -34,31 +34,7 @@ CMarsk::CMarsk(CQelVornProperty& options, ExtraValues& extraValues, const DevCom
       link_(options, host_.errors, extraValues, entries),
       runner_(host_, link_, device_, units_),
       state_(options),
-      rotation_(options, device_),
-      control_(context_, link_),
-      system_(context_, link_),
-      dispenseCommands_(context_, serials_, collector_, files_),
-      retractCommands_(context_, control_, serials_, collector_, files_),
-      cashCommands_(context_, control_, system_, serials_, collector_, files_),
-      accountCommands_(context_, dispenseCommands_, retractCommands_, collector_),
-      outer_(context_, link_),
-      connection_(context_, link_, system_, outer_, ticker_, serials_, collector_),
-      capabilities_(context_),
-      noteTypes_(context_),
-      presentStatus_(context_),
-      status_(context_, link_, control_, outer_),
-      checks_(context_, control_),
-      shutters_(context_, control_, cashCommands_, outer_, status_),
-      recovery_(context_, control_, retractCommands_, checks_, serials_, collector_.signatures()),
-      initialiser_(context_, link_, control_, outer_, system_, checks_, status_, collector_),
-      dispenser_(context_, control_, dispenseCommands_, recovery_, shutters_, checks_, serials_,
-                 collector_.signatures()),
-      resetter_(context_, link_, control_, initialiser_, recovery_, shutters_, checks_, serials_),
-      depositor_(context_, link_, control_, cashCommands_, recovery_, checks_, serials_, collector_.signatures()),
-      reports_(context_, cashCommands_, collector_.signatures()),
-      exchange_(context_, control_, outer_, system_, initialiser_, checks_),
-      tester_(context_, dispenseCommands_, recovery_),
-      takeUp_(context_, accountCommands_, recovery_) {
+      rotation_(options, device_) {
   host_.errors.store(kNoError);
 }
 
@@ -142,7 +118,7 @@ int CMarsk::Ready() {
 
 int CMarsk::ReadyDirect(std::uint8_t option) {
   const std::lock_guard gate(gate_);
-  return control_.ready(option);
+  return commands_.control.ready(option);
 }
 
 void CMarsk::BeginCommand(int command) { dispenser_.BeginCommand(command); }
@@ -241,7 +217,7 @@ void CMarsk::readyIfRequested() {
 
 void CMarsk::sendRequestedReady() {
   if (readyRequested_.exchange(false))
-    TraceFailure("CMarsk::ReadyThread", "Fail to _Ready with return=%d", control_.ready(0));
+    TraceFailure("CMarsk::ReadyThread", "Fail to _Ready with return=%d", commands_.control.ready(0));
 }
 
 bool CMarsk::IsSupportCheckShutter4Count() { return device_.get().checksShutterForCount; }
@@ -287,7 +263,7 @@ int CMarsk::TestCashUnit(const RetractRequest& request, std::span<bool> tested, 
 
 int CMarsk::ConfigureCashInUnit(int logicalUnit, int mode, std::span<const std::uint16_t> noteIds) {
   return gated("ConfigureCashInUnit",
-               [&] { return ::ConfigureCashInUnit(context_, control_, logicalUnit, mode, noteIds); });
+               [&] { return ::ConfigureCashInUnit(context_, commands_.control, logicalUnit, mode, noteIds); });
 }
 
 int CMarsk::Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes& notes, bool continuation) {
@@ -295,7 +271,7 @@ int CMarsk::Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes& notes, 
 }
 
 AccountOutcome CMarsk::Account(const AccountOrder& order) {
-  return gated("Account", [&] { return accountCommands_.account(order); });
+  return gated("Account", [&] { return commands_.account.account(order); });
 }
 
 int CMarsk::SetVdmTestMode(bool on) {
@@ -306,7 +282,7 @@ int CMarsk::SetVdmTestMode(bool on) {
 
 void CMarsk::ResetSerialInfoFile(int kind) {
   const std::lock_guard gate(gate_);
-  serials_.ResetSerialInfoFile(static_cast<SerialReset>(kind));
+  commands_.serials.ResetSerialInfoFile(static_cast<SerialReset>(kind));
 }
 
 int CMarsk::GetItemInfo(const ItemRequest& request, std::uint16_t& noteId, std::string& serialNumber,
@@ -318,14 +294,16 @@ int CMarsk::GetItemInfo(const ItemRequest& request, std::uint16_t& noteId, std::
 int CMarsk::GetItemInfoLevels(std::vector<LevelNotes>& levels) { return reports_.GetItemInfoLevels(levels); }
 
 int CMarsk::GetCashinfoTransinfo(const CashInfoTransQuery& query, std::vector<CashInfoRow>& rows) {
-  return serials_.rows().database().ExecuteCashinfoTransinfo(query, rows);
+  return commands_.serials.rows().database().ExecuteCashinfoTransinfo(query, rows);
 }
 
 int CMarsk::GetCashinfoSn(const CashInfoSnQuery& query, std::vector<CashInfoRow>& rows) {
-  return serials_.rows().database().ExecuteCashinfoSn(query, rows);
+  return commands_.serials.rows().database().ExecuteCashinfoSn(query, rows);
 }
 
-int CMarsk::SetTransInfo(const TransactionInfo& information) { return serials_.rows().SetTransInfo(information), 0; }
+int CMarsk::SetTransInfo(const TransactionInfo& information) {
+  return commands_.serials.rows().SetTransInfo(information), 0;
+}
 
 int CMarsk::ReadEEPROM(std::string& serialNumber, std::string& recyclingUnitSerialNumber) {
   return gated("ReadEEPROM", [&] { return Eeprom(context_).ReadEEPROM(serialNumber, recyclingUnitSerialNumber); });
@@ -347,5 +325,5 @@ int CMarsk::CreateP6Signature(P6Signature& signature) {
 }
 
 int CMarsk::GetTibrantSerialNo(std::string& serialNumber) {
-  return collector_.checker().GetTibrantSerialNo(serialNumber);
+  return commands_.collector.checker().GetTibrantSerialNo(serialNumber);
 }

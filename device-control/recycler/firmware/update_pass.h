@@ -2,6 +2,7 @@
 // A failure ends no pass. The caller reads the versions anew and repeats it, until one finds nothing to do.
 #pragma once
 
+#include "device-control/recycler/commands/command_set.h"
 #include "device-control/recycler/firmware/download.h"
 
 class UpdatePass {
@@ -13,8 +14,11 @@ class UpdatePass {
     std::vector<FirmwareUnit> updated;  // with their old versions
   };
 
-  UpdatePass(const Context& context, CQelDevCommWrapper& link, BillChecker& checker, Collector& collector)
-      : options_(context.host.options), link_(link), checker_(checker), download_(context, link, collector) {}
+  UpdatePass(const Context& context, CommandSet& commands)
+      : options_(context.host.options),
+        link_(commands.link),
+        checker_(commands.collector.checker()),
+        download_(context, commands.link, commands.collector) {}
 
   // `updated`: by the pass before. A version that has fallen after a failed download is no fault of the file.
   Outcome UpdateFirmware(const Versions& versions, std::span<const FirmwareUnit> updated, bool isLast);

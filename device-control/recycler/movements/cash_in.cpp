@@ -7,18 +7,17 @@
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
-Depositor::Depositor(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, CashCommands& commands,
-                     Recovery& recovery, UnitChecks& checks, SerialNumbers& serials, Signatures& signatures)
+Depositor::Depositor(const Context& context, CommandSet& commands, Recovery& recovery, UnitChecks& checks)
     : host_(context.host),
       units_(context.units),
       state_(context.state),
-      link_(link),
-      control_(control),
-      commands_(commands),
+      link_(commands.link),
+      control_(commands.control),
+      commands_(commands.cash),
       recovery_(recovery),
       checks_(checks),
-      serials_(serials),
-      signatures_(signatures) {}
+      serials_(commands.serials),
+      signatures_(commands.collector.signatures()) {}
 
 int Depositor::CashInStart(bool useRecycleUnits) {
   state_.recovery &= ~(OperationState::kPathCleared | OperationState::kConfigured | OperationState::kUnitsMatch);

@@ -4,14 +4,12 @@
 // active it names what the counts have put into the escrow. The state itself is the front's to set.
 #pragma once
 
-#include "device-control/recycler/commands/cash_commands.h"
 #include "device-control/recycler/movements/recovery.h"
 #include "device-control/recycler/operations/unit_checks.h"
 
 class Depositor {
  public:
-  Depositor(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, CashCommands& commands,
-            Recovery& recovery, UnitChecks& checks, SerialNumbers& serials, Signatures& signatures);
+  Depositor(const Context& context, CommandSet& commands, Recovery& recovery, UnitChecks& checks);
 
   int CashInStart(bool useRecycleUnits);
   // `newNotes`: what the escrow has gained, also when the count fails. With `closeRequired` nothing is counted.

@@ -10,20 +10,20 @@ constexpr std::string_view kTag = "CMarsk::Dispense";
 
 }  // namespace
 
-Dispenser::Dispenser(const Context& context, ControlCommands& control, DispenseCommands& commands, Recovery& recovery,
-                     Shutters& shutters, UnitChecks& checks, SerialNumbers& serials, Signatures& signatures)
+Dispenser::Dispenser(const Context& context, CommandSet& commands, Recovery& recovery, Shutters& shutters,
+                     UnitChecks& checks)
     : context_(context),
       options_(context.host.options),
       units_(context.units),
       rotation_(context.rotation),
       runner_(context.runner),
-      control_(control),
-      commands_(commands),
+      control_(commands.control),
+      commands_(commands.dispense),
       recovery_(recovery),
       shutters_(shutters),
       checks_(checks),
-      serials_(serials),
-      signatures_(signatures),
+      serials_(commands.serials),
+      signatures_(commands.collector.signatures()),
       state_(context.state) {}
 
 std::optional<DispensePlan> Dispenser::plan(const NoteCounts& requested) const {

@@ -2,15 +2,14 @@
 #pragma once
 
 #include "device-control/recycler/booking/dispense_plan.h"
-#include "device-control/recycler/commands/dispense_commands.h"
+
 #include "device-control/recycler/movements/recovery.h"
 #include "device-control/recycler/operations/shutters.h"
 #include "device-control/recycler/operations/unit_checks.h"
 
 class Dispenser {
  public:
-  Dispenser(const Context& context, ControlCommands& control, DispenseCommands& commands, Recovery& recovery,
-            Shutters& shutters, UnitChecks& checks, SerialNumbers& serials, Signatures& signatures);
+  Dispenser(const Context& context, CommandSet& commands, Recovery& recovery, Shutters& shutters, UnitChecks& checks);
 
   int Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered);
   int Present();

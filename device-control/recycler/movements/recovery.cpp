@@ -31,18 +31,17 @@ RecoveryOptions RecoveryOptions::of(const CQelVornProperty& options) {
           .stopsAtUnknown = options.GetDeviceStopIfUnknownDetected4RT() == 1};
 }
 
-Recovery::Recovery(const Context& context, ControlCommands& control, RetractCommands& commands, UnitChecks& checks,
-                   SerialNumbers& serials, Signatures& signatures)
+Recovery::Recovery(const Context& context, CommandSet& commands, UnitChecks& checks)
     : context_(context),
       options_(context.host.options),
       runner_(context.runner),
       units_(context.units),
       state_(context.state),
-      control_(control),
-      commands_(commands),
+      control_(commands.control),
+      commands_(commands.retract),
       checks_(checks),
-      serials_(serials),
-      signatures_(signatures) {}
+      serials_(commands.serials),
+      signatures_(commands.collector.signatures()) {}
 
 int Recovery::Reject(const RecoveryOptions& options) {
   state_.lastDispensed = {};

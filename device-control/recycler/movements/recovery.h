@@ -3,7 +3,7 @@
 #pragma once
 
 #include "device-control/recycler/booking/retract_plan.h"
-#include "device-control/recycler/commands/retract_commands.h"
+#include "device-control/recycler/commands/command_set.h"
 #include "device-control/recycler/operations/unit_checks.h"
 
 // Two options that an operation may overrule for its own recovery. It hands them down; the settings stay as they are.
@@ -21,8 +21,7 @@ struct RecoveryOptions {
 
 class Recovery {
  public:
-  Recovery(const Context& context, ControlCommands& control, RetractCommands& commands, UnitChecks& checks,
-           SerialNumbers& serials, Signatures& signatures);
+  Recovery(const Context& context, CommandSet& commands, UnitChecks& checks);
 
   int Reject(const RecoveryOptions& options);
   // `wasCleared`: a reset calls, and had found the path cleared when it began.

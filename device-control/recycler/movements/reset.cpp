@@ -24,19 +24,19 @@ bool unmarkOverflow(OperationRecord& operationRecord) {
 
 }  // namespace
 
-Resetter::Resetter(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, Initialiser& initialiser,
-                   Recovery& recovery, Shutters& shutters, UnitChecks& checks, SerialNumbers& serials)
+Resetter::Resetter(const Context& context, CommandSet& commands, Initialiser& initialiser, Recovery& recovery,
+                   Shutters& shutters, UnitChecks& checks)
     : host_(context.host),
       runner_(context.runner),
       units_(context.units),
       state_(context.state),
-      link_(link),
-      control_(control),
+      link_(commands.link),
+      control_(commands.control),
       initialiser_(initialiser),
       recovery_(recovery),
       shutters_(shutters),
       checks_(checks),
-      serials_(serials) {}
+      serials_(commands.serials) {}
 
 int Resetter::Reset(std::uint8_t mode, bool retracts, const RetractRequest& request) {
   const auto options = recoveryOptions(mode, request.area);

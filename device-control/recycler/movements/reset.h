@@ -8,8 +8,8 @@
 
 class Resetter {
  public:
-  Resetter(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, Initialiser& initialiser,
-           Recovery& recovery, Shutters& shutters, UnitChecks& checks, SerialNumbers& serials);
+  Resetter(const Context& context, CommandSet& commands, Initialiser& initialiser, Recovery& recovery,
+           Shutters& shutters, UnitChecks& checks);
 
   // `retracts`: the notes go where the request says, else into the slot.
   int Reset(std::uint8_t mode, bool retracts, const RetractRequest& request);

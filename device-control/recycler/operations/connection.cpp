@@ -5,16 +5,15 @@
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
-Connection::Connection(const Context& context, CQelDevCommWrapper& link, SystemInfo& system, FittedShutter& outer,
-                       Ticker& ticker, SerialNumbers& serials, Collector& collector)
+Connection::Connection(const Context& context, CommandSet& commands, Ticker& ticker)
     : host_(context.host),
       units_(context.units),
-      link_(link),
-      system_(system),
-      outer_(outer),
+      link_(commands.link),
+      system_(commands.system),
+      outer_(commands.outer),
       ticker_(ticker),
-      serials_(serials),
-      collector_(collector) {}
+      serials_(commands.serials),
+      collector_(commands.collector) {}
 
 int Connection::connect() {
   collector_.files().cleanUpSoon();

@@ -1,15 +1,12 @@
 // The beginning and the end of the recycler's work: its record is loaded and its devices are connected, and let go.
 #pragma once
 
-#include "device-control/recycler/commands/outer_shutter.h"
-#include "device-control/recycler/commands/system_info.h"
+#include "device-control/recycler/commands/command_set.h"
 #include "device-control/recycler/operations/ticker.h"
-#include "device-control/recycler/serials/serial_numbers.h"
 
 class Connection {
  public:
-  Connection(const Context& context, CQelDevCommWrapper& link, SystemInfo& system, FittedShutter& outer, Ticker& ticker,
-             SerialNumbers& serials, Collector& collector);
+  Connection(const Context& context, CommandSet& commands, Ticker& ticker);
 
   int connect();     // fails only without its record
   int disconnect();  // the ticker ends first

@@ -7,14 +7,13 @@
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
-DeviceStatus::DeviceStatus(const Context& context, CQelDevCommWrapper& link, ControlCommands& control,
-                           FittedShutter& outer)
+DeviceStatus::DeviceStatus(const Context& context, CommandSet& commands)
     : host_(context.host),
       runner_(context.runner),
       device_(context.facts),
-      link_(link),
-      control_(control),
-      outer_(outer),
+      link_(commands.link),
+      control_(commands.control),
+      outer_(commands.outer),
       units_(context.units),
       state_(context.state) {}
 

@@ -4,13 +4,12 @@
 #include <chrono>
 #include <mutex>
 
-#include "device-control/recycler/commands/control_commands.h"
-#include "device-control/recycler/commands/outer_shutter.h"
+#include "device-control/recycler/commands/command_set.h"
 #include "device-control/recycler/data/bill_recycler.h"
 
 class DeviceStatus {
  public:
-  DeviceStatus(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, FittedShutter& outer);
+  DeviceStatus(const Context& context, CommandSet& commands);
 
   enum Result { kWorks = 0, kBlocked = 1, kOffline = 2 };
   Result read(DEVICESTATUS& status);

@@ -27,18 +27,17 @@ std::bitset<kUnits> pulledWith(std::size_t shown, const UnitRoles& roles) {
 
 }  // namespace
 
-Exchange::Exchange(const Context& context, ControlCommands& control, FittedShutter& outer, SystemInfo& system,
-                   Initialiser& initialiser, UnitChecks& checks)
+Exchange::Exchange(const Context& context, CommandSet& commands, Initialiser& initialiser, UnitChecks& checks)
     : options_(context.host.options),
       device_(context.facts),
       runner_(context.runner),
       units_(context.units),
       rotation_(context.rotation),
       state_(context.state),
-      control_(control),
+      control_(commands.control),
       commands_(context),
-      outer_(outer),
-      system_(system),
+      outer_(commands.outer),
+      system_(commands.system),
       initialiser_(initialiser),
       checks_(checks) {}
 

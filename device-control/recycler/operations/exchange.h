@@ -8,8 +8,7 @@
 
 class Exchange {
  public:
-  Exchange(const Context& context, ControlCommands& control, FittedShutter& outer, SystemInfo& system,
-           Initialiser& initialiser, UnitChecks& checks);
+  Exchange(const Context& context, CommandSet& commands, Initialiser& initialiser, UnitChecks& checks);
 
   // `input` is a table of that service, with the operator's changes.
   int SetCashUnitInformation(Service service, const LogicalUnits& input, bool exchange);

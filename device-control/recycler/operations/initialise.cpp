@@ -13,22 +13,20 @@ constexpr std::string_view kTag = "CMarsk::Initialize";
 
 }  // namespace
 
-Initialiser::Initialiser(const Context& context, CQelDevCommWrapper& link, ControlCommands& control,
-                         FittedShutter& outer, SystemInfo& system, UnitChecks& checks, DeviceStatus& status,
-                         Collector& collector)
+Initialiser::Initialiser(const Context& context, CommandSet& commands, UnitChecks& checks, DeviceStatus& status)
     : context_(context),
       host_(context.host),
       runner_(context.runner),
-      control_(control),
+      control_(commands.control),
       unitCommands_(context),
-      outer_(outer),
-      system_(system),
+      outer_(commands.outer),
+      system_(commands.system),
       checks_(checks),
       status_(status),
       state_(context.state),
-      collector_(collector),
-      checker_(collector.checker()),
-      pass_(context, link, checker_, collector) {}
+      collector_(commands.collector),
+      checker_(collector_.checker()),
+      pass_(context, commands) {}
 
 int Initialiser::Initialize(bool update, bool toStacker) {
   if (const int result = closeOuterShutter(update)) return result;

@@ -2,15 +2,13 @@
 // place.
 #pragma once
 
-#include "device-control/recycler/commands/system_info.h"
 #include "device-control/recycler/firmware/update_pass.h"
 #include "device-control/recycler/operations/device_status.h"
 #include "device-control/recycler/operations/unit_checks.h"
 
 class Initialiser {
  public:
-  Initialiser(const Context& context, CQelDevCommWrapper& link, ControlCommands& control, FittedShutter& outer,
-              SystemInfo& system, UnitChecks& checks, DeviceStatus& status, Collector& collector);
+  Initialiser(const Context& context, CommandSet& commands, UnitChecks& checks, DeviceStatus& status);
 
   int Initialize(bool update, bool toStacker);
   int ConfigureCashUnit(bool toStacker, Occasion occasion = Occasion::Usual);

@@ -3,12 +3,15 @@
 // The queries come on other threads while an operation runs. They don't take the gate, and answer from copies.
 #pragma once
 
-#include "device-control/recycler/commands/cash_commands.h"
+#include "device-control/recycler/commands/command_set.h"
 
 class NoteReports {
  public:
-  NoteReports(const Context& context, CashCommands& commands, Signatures& signatures)
-      : host_(context.host), state_(context.state), commands_(commands), signatures_(signatures) {}
+  NoteReports(const Context& context, CommandSet& commands)
+      : host_(context.host),
+        state_(context.state),
+        commands_(commands.cash),
+        signatures_(commands.collector.signatures()) {}
 
   // These two give only levels that have notes.
   int GetP6Info(std::vector<LevelNotes>& levels) const;

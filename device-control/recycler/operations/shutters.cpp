@@ -13,16 +13,15 @@ constexpr std::uint16_t kInputSide = 0x00FF, kOuterSide = 0xFF00;  // of a posit
 
 }  // namespace
 
-Shutters::Shutters(const Context& context, ControlCommands& control, CashCommands& cash, FittedShutter& outer,
-                   DeviceStatus& status)
+Shutters::Shutters(const Context& context, CommandSet& commands, DeviceStatus& status)
     : host_(context.host),
       device_(context.facts),
       runner_(context.runner),
       state_(context.state),
       record_(context.units.record()),
-      control_(control),
-      cash_(cash),
-      outer_(outer),
+      control_(commands.control),
+      cash_(commands.cash),
+      outer_(commands.outer),
       status_(status) {}
 
 int Shutters::open(std::uint16_t position, bool adjustError) {

@@ -3,13 +3,11 @@
 // afterwards.
 #pragma once
 
-#include "device-control/recycler/commands/cash_commands.h"
 #include "device-control/recycler/operations/device_status.h"
 
 class Shutters {
  public:
-  Shutters(const Context& context, ControlCommands& control, CashCommands& cash, FittedShutter& outer,
-           DeviceStatus& status);
+  Shutters(const Context& context, CommandSet& commands, DeviceStatus& status);
 
   int open(std::uint16_t position, bool adjustError);
   bool isOpen();
