@@ -185,102 +185,121 @@ class IBillRecycler {
  public:
   virtual ~IBillRecycler() = default;
 
+  // Connection, start and status.
+
   virtual int ConnectDevice() = 0;
   virtual int DisconnectDevice() = 0;
   // `update`: with the firmware check and the ready step. `toStacker`: notes on the path are rejected.
   virtual int Initialize(bool update, bool toStacker) = 0;
+  virtual int ConfigureCashUnit(bool toStacker) = 0;
+  virtual void SetFullInitialize() = 0;  // the next initialise also looks for forgeries
   virtual int GetDeviceStatus(DEVICESTATUS& status) = 0;
+  virtual std::string GetErrorCode() = 0;  // seven characters, "0000000" for none
+  virtual bool IsCommandBlocked() = 0;     // notes of an unknown type have stopped the device
+  virtual void AddStatusFlags(std::uint8_t bits) = 0;
+  virtual std::uint8_t GetStatusFlags() = 0;
   virtual void GetConfiguration(DEVICECAPS& capabilities) = 0;
+  virtual bool IsFirmwareVersionAtLeast(std::string_view version) = 0;
   virtual void GetOperationInfo(OPERATIONINFO& record) = 0;
-  // Takes the status just read. Configures the cash units again when a missing one has come back.
-  virtual int GetCheckChangedCashUnitInfo(const DEVICESTATUS& status) = 0;
-  virtual int GetCashUnitInformation() = 0;
-  virtual int SetCashUnitInformation(Service service, const LogicalUnits& units, bool exchange) = 0;
-  virtual bool UpdateCashUnitChangeMask(Service service, const LogicalUnits& units) = 0;
+  virtual int SetAllNoteType(const NoteTypes& types) = 0;
+
+  // Payout.
 
   // Moves notes to the stacker. `continuation`: the next part of a payout whose presented cash adds up.
   // Such a part stays in it only if it is whole, and only if Present gives it.
   virtual int Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered) = 0;
-  virtual int Count() = 0;
   virtual int Present() = 0;
-  virtual int Reject() = 0;
-  virtual int Retract(const RetractRequest& request) = 0;
+  virtual int Calibrate(std::uint16_t step) = 0;     // 1 makes ready for a dispense, 2 ends that
+  virtual int Ready() = 0;                           // ends a payout
+  virtual int ReadyDirect(std::uint8_t option) = 0;  // the same command alone: the payout goes on
+  virtual void BeginCommand(int command) = 0;        // 300 to 399: no payout is under way any more
+  // False: it isn't on the disk, and a new start would tell the state before.
+  virtual bool SetPresentStatus(PresentState state, bool clear) = 0;
+  virtual int Count() = 0;
+  virtual int OpenSafeDoor() = 0;
+
+  // Shutters.
+
   // `position`: kPlainMove and its like. `adjustError`: a failure is judged by where shutter and notes are then.
   virtual int OpenShutter(std::uint16_t position, bool adjustError) = 0;
   virtual int CloseShutter(std::uint16_t position, bool closeByMode, bool checkOuter) = 0;
+  virtual int OpenShutterCheck() = 0;  // that it could open
   virtual int OpenOutterShutterCheck() = 0;
-  virtual int OpenShutterCheck() = 0;
-  virtual int OpenSafeDoor() = 0;
-  virtual int Calibrate(std::uint16_t step) = 0;
+  virtual int ResetOutterShutter() = 0;
+  virtual ShutterState GetShutterStatus(Shutter shutter) = 0;  // closed, open, or unknown: a sensor failed
+  virtual bool IsShutterCloseRequired() = 0;
+  virtual bool CashInSkewNote(int type) = 0;  // false also when the sensors can't be read
+
+  // Recovery.
+
+  virtual int Reject() = 0;
+  virtual int Retract(const RetractRequest& request) = 0;
   // With target 0 the notes that it finds go into the slot, else where the request says.
   virtual int Reset(std::uint8_t mode, std::uint16_t targetUnit, const RetractRequest& request) = 0;
-  // `tested` runs over the physical units of all logical units of the dispenser, as far as it reaches. A cassette whose
-  // flag is set is left out; one that can't give a note gets it.
-  virtual int TestCashUnit(const RetractRequest& request, std::span<bool> tested, bool& completed) = 0;
-  virtual int StartExchange(std::span<const std::uint16_t> unitNumbers) = 0;
-  virtual int EndExchange(Service service, const LogicalUnits& units) = 0;
+  virtual bool SetNotSaveFsnIfError(bool flag) = 0;  // against its name, it is false that leaves no records
+
+  // Cash-in.
 
   virtual int CashInStart(bool useRecycleUnits) = 0;
   // `newNotes`: what the escrow has gained, also after a failure.
   virtual int CashIn(NOTENUMBERLIST& newNotes, bool closeRequired) = 0;
   virtual int CashInEnd() = 0;
   virtual int CashInRollBack() = 0;
-  virtual bool CashInSkewNote(int type) = 0;  // false also when the sensors can't be read
+  // False: it isn't on the disk. A pay-in that was to begin hasn't then, and the state is what it was.
+  virtual bool SetCashInStatus(CashInState status, int command) = 0;
+  virtual bool SetCashInLimit(int type, const Currency& currency, std::uint32_t value) = 0;
+  virtual bool GetP6EventState() = 0;  // doubted notes were found
+  virtual int GetP6Info(std::vector<LevelNotes>& levels) = 0;
+  virtual bool GetRecoveryState() = 0;           // a count has failed, and all of its notes can go back
+  virtual int ExecuteAutoRecovery4CashIn() = 0;  // they go into the slot
+  virtual void RequestReady() = 0;               // the ready step after a cash-in, left to the recycler's own thread
+  virtual bool IsSupportCheckShutter4Count() = 0;
 
-  virtual bool GetP6EventState() = 0;
-  virtual bool IsShutterCloseRequired() = 0;
+  // Units.
+
+  virtual bool HasUnitTables() = 0;  // false: the device hasn't told its units yet, the record holds old ones
+  // Takes the status just read. Configures the cash units again when a missing one has come back.
+  virtual int GetCheckChangedCashUnitInfo(const DEVICESTATUS& status) = 0;
   virtual bool IsReplenishSupported() = 0;
   virtual bool IsExtendedInputSupported(bool anyFirmware) = 0;
-  virtual bool IsCommandBlocked() = 0;
-
-  virtual void GetAllNoteType(NoteTypes& types) = 0;
-  virtual int SetAllNoteType(const NoteTypes& types) = 0;
-  virtual int GetP6Info(std::vector<LevelNotes>& levels) = 0;
-  virtual int GetP6Signature(int level, int index, P6Signature& signature) = 0;
-  virtual int GetItemInfo(const ItemRequest& request, std::uint16_t& noteId, std::string& serialNumber,
-                          P6Signature& signature) = 0;
-  virtual int GetItemInfoLevels(std::vector<LevelNotes>& levels) = 0;
+  virtual int SetCashUnitInformation(Service service, const LogicalUnits& units, bool exchange) = 0;
+  virtual bool UpdateCashUnitChangeMask(Service service,
+                                        const LogicalUnits& units) = 0;  // locks only; true: others hold now
+  virtual int StartExchange(std::span<const std::uint16_t> unitNumbers) = 0;
+  virtual int EndExchange(Service service, const LogicalUnits& units) = 0;
+  // `tested` runs over the physical units of all logical units of the dispenser, as far as it reaches. A cassette whose
+  // flag is set is left out; one that can't give a note gets it.
+  virtual int TestCashUnit(const RetractRequest& request, std::span<bool> tested, bool& completed) = 0;
   // `logicalUnit`: its place in the cash-in table, from 0.
   virtual int ConfigureCashInUnit(int logicalUnit, int mode, std::span<const std::uint16_t> noteIds) = 0;
-  virtual int CreateP6Signature(P6Signature& signature) = 0;
-
-  virtual int PrepareDispense() = 0;
-  virtual int Ready() = 0;
-  virtual int ReadyDirect(std::uint8_t option) = 0;
   // `requested` keeps what no unit could give; `taken` and `notes` add up over calls.
   virtual int Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes& notes, bool continuation) = 0;
 
-  // False: it isn't on the disk. A pay-in that was to begin hasn't then, and the state is what it was.
-  virtual bool SetCashInStatus(CashInState status, int command) = 0;
-  // False: it isn't on the disk, and a new start would tell the state before.
-  virtual bool SetPresentStatus(PresentState state, bool clear) = 0;
-  virtual void SetTransactionValues(const Currency& currency) = 0;
-  virtual std::string GetErrorCode() = 0;  // seven characters, "0000000" for none
-  virtual void EmptyOperation() = 0;
-  virtual int ConfigureCashUnit(bool toStacker) = 0;
-  virtual bool SetCashInLimit(int type, const Currency& currency, std::uint32_t value) = 0;
-  virtual void BeginCommand(int command) = 0;
+  // Serial numbers.
 
+  // Empties SNRInfo.ini: kind 0 before any operation, 1 before a retract, 2 before a store.
+  virtual void ResetSerialInfoFile(int kind) = 0;
+  virtual int GetItemInfo(const ItemRequest& request, std::uint16_t& noteId, std::string& serialNumber,
+                          P6Signature& signature) = 0;
+  virtual int GetItemInfoLevels(std::vector<LevelNotes>& levels) = 0;
   // Both searches give no XFS code: 1 when rows were found, else 0. They never wait for an operation.
   virtual int GetCashinfoTransinfo(const CashInfoTransQuery& query, std::vector<CashInfoRow>& rows) = 0;
   virtual int GetCashinfoSn(const CashInfoSnQuery& query, std::vector<CashInfoRow>& rows) = 0;
   virtual int SetTransInfo(const TransactionInfo& information) = 0;
-  virtual void SetOperationState(std::uint16_t refusedNotes) = 0;
-  virtual bool SetNotSaveFsnIfError(bool flag) = 0;
-  virtual bool IsFirmwareVersionAtLeast(std::string_view version) = 0;
   virtual int ReadEEPROM(std::string& serialNumber, std::string& recyclingUnitSerialNumber) = 0;
-  virtual int GetTibrantSerialNo(std::string& serialNumber) = 0;
-  virtual void AddStatusFlags(std::uint8_t bits) = 0;
-  virtual std::uint8_t GetStatusFlags() = 0;
-  virtual int ResetOutterShutter() = 0;
-  virtual bool GetRecoveryState() = 0;
-  virtual int ExecuteAutoRecovery4CashIn() = 0;
-  virtual bool IsSupportCheckShutter4Count() = 0;
 
-  virtual ShutterState GetShutterStatus(Shutter shutter) = 0;  // closed, open, or unknown: a sensor failed
-  // Empties SNRInfo.ini: kind 0 before any operation, 1 before a retract, 2 before a store.
-  virtual void ResetSerialInfoFile(int kind) = 0;
-  virtual void SetFullInitialize() = 0;
-  virtual bool HasUnitTables() = 0;  // false: the device hasn't told its units yet, the record holds old ones
-  virtual void RequestReady() = 0;   // the ready step after a cash-in, left to the recycler's own thread
+  // Bill checker and firmware.
+
+  virtual int GetP6Signature(int level, int index, P6Signature& signature) = 0;
+  virtual int CreateP6Signature(P6Signature& signature) = 0;
+  virtual int GetTibrantSerialNo(std::string& serialNumber) = 0;
+
+  // No request of an application needs these.
+
+  virtual void EmptyOperation() = 0;
+  virtual void GetAllNoteType(NoteTypes& types) = 0;
+  virtual int GetCashUnitInformation() = 0;
+  virtual int PrepareDispense() = 0;
+  virtual void SetOperationState(std::uint16_t refusedNotes) = 0;
+  virtual void SetTransactionValues(const Currency& currency) = 0;
 };
