@@ -195,8 +195,7 @@ Insertion::Step Insertion::leaveSkewed(int skewed) {
     handedBack_ = true;
     return {};
   }
-  const bool first = skewed != kStaysSkewed && ending_ == 0;
-  if (first) return {};  // the next pass sees the time-out or cancel
+  if (skewed != kStaysSkewed && ending_ == 0) return {};  // the next pass sees the time-out or cancel
   if (std::exchange(skewDue_, false)) tellSkewed();
   parts_.position.leaveToCustomer();
   return end(ending_, "Stop waiting. A skewed note.");

@@ -81,12 +81,12 @@ void SystemInfo::begin(bool newRecord) {
   otherCurrencies_ = areOtherCurrencies(currencies_, *units_.record().access());
 }
 
-SystemInfoBody SystemInfo::request(bool& signedCounts) const {
+SystemInfoBody SystemInfo::request() const {
   const auto& options = host_.options;
   const auto option = [&](std::string_view name, int otherwise) {
     return static_cast<Byte>(options.GetSysConfigValue(name, otherwise));
   };
-  signedCounts = options.GetSysConfigValue("NegativeCountUse", 0) == 1;
+  const bool signedCounts = options.GetSysConfigValue("NegativeCountUse", 0) == 1;
   SystemInfoBody body{.csmStatus = option("CsmStatus", 0),
                       .dispenseStatus = option("DispenseStatus", 8),
                       .cleaningStatus = option("CleaningStatus", 1),
@@ -108,11 +108,11 @@ int SystemInfo::negotiate() {
     TraceAlways(kChannelTag, "## CyptoType : [%s]", nameOf(link_.secureChannel()));
     return 0;
   }
-  bool signedCounts;
-  const auto answer = runner_.runPlain(request(signedCounts));
+  const auto body = request();
+  const auto answer = runner_.runPlain(body);
   if (!answer.arrived) return answer.code;
   if (answer.code != 0) {
-    learn(SystemReply(answer.response.data), signedCounts, true);
+    learn(SystemReply(answer.response.data), body.hasSignedCounts(), true);
     return answer.code;
   }
 
@@ -123,7 +123,7 @@ int SystemInfo::negotiate() {
   bool testVersion = false;
   if (mi != 0xEE) {
     const SystemReply system(data);
-    if (!learn(system, signedCounts, false)) return xfs::kHardwareError;
+    if (!learn(system, body.hasSignedCounts(), false)) return xfs::kHardwareError;
     testVersion = system.mainVersion.starts_with('D');
     TraceAlways(kChannelTag, "## CryptoInformation : [%02X][EP: %s] ##", system.crypto, system.mainVersion);
     const auto use = host_.options.GetUseSystemInfo();
@@ -141,11 +141,12 @@ int SystemInfo::negotiate() {
 }
 
 int SystemInfo::read(Occasion occasion) {
-  bool signedCounts;
-  const auto answer = runner_.run(commands::kSystemInfo, request(signedCounts));
+  const auto body = request();
+  const auto answer = runner_.run(commands::kSystemInfo, body);
   if (!answer.arrived) return answer.code;
   const SystemReply system(answer.response.data);
-  if (!learn(system, signedCounts, answer.code != 0)) return answer.code != 0 ? answer.code : xfs::kHardwareError;
+  if (!learn(system, body.hasSignedCounts(), answer.code != 0))
+    return answer.code != 0 ? answer.code : xfs::kHardwareError;
   storeVersions(system);
   if (answer.code != 0) return answer.code;
   storeDatabases(system);
@@ -162,8 +163,7 @@ SystemReply SystemInfo::withCassetteIds(const SystemReply& system) {
   if (!host_.options.IsForceWriteCstID() || !device_.isAtLeast("011112")) return system;
   const auto blank = cassettesWithoutLetter(system);
   if (blank.none() || eeprom_.UpdateEPRom(blank) != 0) return system;
-  bool signedCounts;
-  const auto answer = runner_.run(commands::kSystemInfo, request(signedCounts));
+  const auto answer = runner_.run(commands::kSystemInfo, request());
   const SystemReply again(answer.response.data);
   return answer.code == 0 && !again.mainVersion.empty() ? again : system;
 }

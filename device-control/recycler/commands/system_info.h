@@ -35,7 +35,7 @@ class SystemInfo {
   const std::vector<DeviceNote>& rejectNotes() const { return rejectNotes_; }  // as configured
 
  private:
-  SystemInfoBody request(bool& signedCounts) const;
+  SystemInfoBody request() const;
   bool learn(const SystemReply& system, bool signedCounts, bool isRefusal);
   void storeVersions(const SystemReply& system) const;
   void storeDatabases(const SystemReply& system) const;

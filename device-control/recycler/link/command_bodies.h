@@ -31,6 +31,7 @@ struct SystemInfoBody {
 
   static constexpr Byte kStopsAtZero = 0x08;   // of dispenseStatus: a cassette whose count is 0 gives nothing
   static constexpr Byte kSignedCounts = 0x80;  // of counterStatus
+  bool hasSignedCounts() const { return counterStatus & kSignedCounts; }
 };
 
 struct GetInitialInfoBody {
