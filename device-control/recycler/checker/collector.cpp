@@ -8,7 +8,8 @@
 
 using std::chrono::milliseconds;
 
-// A command with a row waits for the unit log, and brings one after an error. The others do neither.
+// A command with a row waits for the unit log, and brings one after an error. The others do neither, and leave no
+// pictures.
 struct Collector::Row {
   enum Habit : unsigned {
     kStopsChecker = 1,    // the bill checker is about to see other notes
@@ -95,14 +96,15 @@ void Collector::after(const CommandRow& command, const Answer& answer) {
 }
 
 void Collector::collect(const CommandRow& command, const Answer& answer, const NotePass* pass) {
-  const auto& row = *rowOf(command);
-  const bool logs = wantsLogs(row, answer);
-  if (logs) postUnitLog(command, answer, !row.has(Row::kQuietSuccess));
-  if (pass && row.has(Row::kUnknownNotes)) fetchUnknownNotes(answer, pass->unknown);
+  const auto* row = rowOf(command);
+  if (!row) return;
+  const bool logs = wantsLogs(*row, answer);
+  if (logs) postUnitLog(command, answer, !row->has(Row::kQuietSuccess));
+  if (pass && row->has(Row::kUnknownNotes)) fetchUnknownNotes(answer, pass->unknown);
   if (!logs_.usesChecker()) return;
-  if (logs && row.has(Row::kCheckerLog))
+  if (logs && row->has(Row::kCheckerLog))
     postToChecker(jobs::kCheckerLog, [this](const std::stop_token& stop) { logs_.CollectBcLog(stop); });
-  if (pass) postPictures(row, answer, *pass);
+  if (pass) postPictures(*row, answer, *pass);
 }
 
 void Collector::collectOddAccount(const CommandRow& command, const Answer& answer) {
