@@ -175,6 +175,15 @@ TEST_P(Upkeep, TestOfTheCassettes) {
   EXPECT_EQ(bank.unit(1)["ulCount"], 999);
 }
 
+TEST_P(Upkeep, ATestOfTheCassettesIsNoPayout) {
+  Bank bank(GetParam());
+  bank.payAndTake(bank.payout(380));
+  const Json last = bank.presented()["lpDenomination"];
+  EXPECT_EQ(bank.result(322), 0);
+  EXPECT_EQ(bank.presented()["wPresentState"], 1);
+  EXPECT_EQ(bank.presented()["lpDenomination"], last);
+}
+
 TEST_P(Upkeep, MixTable) {
   Bank bank(GetParam());
   Json table{{"usMixNumber", 7},

@@ -74,8 +74,9 @@ int DispenseCommands::present(Byte option) {
 DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
   TraceULongArray(tagOf(order), "--> ReqCount:", order.notes);
   DispenseOutcome outcome;
+  const bool beginsPayout = !order.continuation && !order.isTest;
   // A later bundle that couldn't be written down would be missing in the present status after a new start.
-  if (!(order.continuation ? units_.record().access().commitBeforeMoving() : beginPresenting())) {
+  if (!(beginsPayout ? beginPresenting() : units_.record().access().commitBeforeMoving())) {
     outcome.code = xfs::kInternalError;
     return outcome;
   }
@@ -91,11 +92,11 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
   const auto reply = answer.reply();
   const auto words = runner_.lastWords();
   outcome.fromCassettes = deliveredBy(order, answer);
-  book(reply, answer.code != 0, order.continuation, outcome);
+  book(reply, answer.code != 0, beginsPayout, outcome);
   const auto pass = readNotes(reply, tagOf(order));
   files_.addRejects(pass.seen(), reply.rejectStatistics());
   report(order, reply, outcome.fromCassettes);
-  const int judged = answer.code == 0 && order.checksAmount ? judgeAmount(order, outcome.fromCassettes) : 0;
+  const int judged = answer.code == 0 && !order.isTest ? judgeAmount(order, outcome.fromCassettes) : 0;
   const bool fsnOnlyIfGood = host_.options.GetNotSaveFsnIfError() & 0x1;
   const auto amount = answer.code == 0 ? static_cast<std::int64_t>(outcome.delivered.amount) : pass.amount;
   serials_.step(serials_.passedNotes(Passage::Dispense, answer, amount),
@@ -174,9 +175,9 @@ void DispenseCommands::bookBundle(const Delivered& bundle, bool presented) {
   record.commit();
 }
 
-void DispenseCommands::book(const OperationReply& reply, bool error, bool laterBundle, DispenseOutcome& outcome) {
+void DispenseCommands::book(const OperationReply& reply, bool error, bool beginsPayout, DispenseOutcome& outcome) {
   units_.book(reply, {}, [&](OPERATIONINFO& record) {
-    addPresented(record, outcome.fromCassettes, !error && !laterBundle, outcome.delivered);
+    addPresented(record, outcome.fromCassettes, !error && beginsPayout, outcome.delivered);
     if (error && host_.options.IsCUInopIfDispensedMaxRJ()) takeOutOfService(record, reply, outcome.fromCassettes);
   });
 }

@@ -10,7 +10,7 @@
 struct DispenseOrder {
   NoteCounts notes{};         // for each physical unit; only cassettes give notes
   bool byUnit = true;         // false: an empty cassette is helped out by another one with the same notes
-  bool checksAmount = true;   // false: a test
+  bool isTest = false;        // of the cassettes: the customer gets nothing, and the last payout stays on record
   bool continuation = false;  // the presented cash adds up
   bool prepared = false;      // the device has been made ready before
   bool toEscrow = false;      // a test whose notes don't go on to the slot
@@ -45,7 +45,7 @@ class DispenseCommands {
 
  private:
   Answer send(const DispenseOrder& order);
-  void book(const OperationReply& reply, bool error, bool laterBundle, DispenseOutcome& outcome);
+  void book(const OperationReply& reply, bool error, bool beginsPayout, DispenseOutcome& outcome);
   void addPresented(OPERATIONINFO& record, const InfoFiles::Counts& notes, bool counts, Delivered& delivered) const;
   void takeOutOfService(OPERATIONINFO& record, const OperationReply& reply, const InfoFiles::Counts& delivered) const;
   void report(const DispenseOrder& order, const OperationReply& reply, const InfoFiles::Counts& delivered) const;

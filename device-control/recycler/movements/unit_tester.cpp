@@ -25,8 +25,7 @@ int UnitTester::TestCashUnit(const RetractRequest& request, std::span<bool> test
     TraceError(kTag, "### Not dispensable : Check the CashUnit Status");
     return xfs::kNotDispensable;
   }
-  DispenseOrder order{
-      .checksAmount = false, .prepared = state_.dispensePrepared, .toEscrow = IsTestCashToTE(request.area)};
+  DispenseOrder order{.isTest = true, .prepared = state_.dispensePrepared, .toEscrow = IsTestCashToTE(request.area)};
   for (const auto& each : selected) order.notes[each.place] = 1;
   const auto outcome = commands_.dispense(order);
 
