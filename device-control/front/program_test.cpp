@@ -5,6 +5,7 @@
 #include <optional>
 #include <thread>
 
+#include "device-control/config/qel_vorn_property.h"
 #include "device-control/front/testing/terminal.h"
 #include "device-control/recycler/testing/marsk_settings.h"
 #include "device-control/recycler/testing/simulated_bus.h"
@@ -172,6 +173,8 @@ TEST_F(QelVorn, KilledBeforeALaterBundleShowsItDoesNotCallThatPresented) {
 
 TEST_F(QelVorn, PaysNothingWithAFullDisk) {
   std::signal(SIGXFSZ, SIG_IGN);
+  Qel_SetRegIntValue(keys::kBcConfig, "dwEnableSerial4INIFile", 1);
+  const auto serials = CQelVornProperty().GetIniFile4SNDir() / "SNRInfo.ini";
   for (const int amount : {380, 3}) {  // after a refused payout the record has nothing to clear
     start();
     EXPECT_EQ(terminal.result(302, payout(amount)) == 0, amount == 380);
@@ -180,9 +183,11 @@ TEST_F(QelVorn, PaysNothingWithAFullDisk) {
       EXPECT_TRUE(terminal.hears("309 0"));
     }
     const auto contents = bus.tell("contents");
+    EXPECT_FALSE(replaceFile(serials, "[LEVEL4_001]\n"));  // of the payout before
     fillDisk();
     EXPECT_EQ(terminal.result(302, payout(100)), -15);
     EXPECT_EQ(bus.tell("contents"), contents);
+    EXPECT_EQ(readFile(serials).value_or("").find("LEVEL4_001"), std::string::npos);
   }
 }
 

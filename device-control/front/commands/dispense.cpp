@@ -21,6 +21,17 @@ void clearLastDispense() {
   Qel_SetRegStringValues(keys::kVorn, {&none, 1}, Flush::Content);
 }
 
+// However the new payout ends, the one before must not pass for it. While its notes wait for the customer it stays on
+// record, and the new one is refused. False: the record can't be written.
+bool forgetLastPayout(const FrontParts& parts) {
+  parts.view.refresh();
+  if (parts.position.holdsPayout()) return true;
+  clearLastDispense();
+  const bool cleared = parts.recycler.SetPresentStatus(kNotPresented, true);
+  if (!cleared) TraceError(kTag, "The operation record can't be written: nothing is paid out");
+  return cleared;
+}
+
 WFSCDMDENOMINATION denominationOf(const Delivered& delivered, std::size_t units) {
   return {printable(delivered.currency.view()),
           static_cast<std::uint32_t>(delivered.amount),
@@ -185,18 +196,13 @@ ServiceReply CQelVornDev::OnCdmDenominate(const WFSCDMDENOMINATE& request) {
 }
 
 ServiceReply CQelVornDev::OnCdmDipsense(const JsonIn* in) {
-  clearLastDispense();
-  const bool cleared = recycler_->SetPresentStatus(kNotPresented, true);
-  if (!cleared) {  // after a new start the payout before would pass for this one
-    TraceError(kTag, "The operation record can't be written: nothing is paid out");
-    return xfs::kInternalError;
-  }
+  recycler_->ResetSerialInfoFile(0);
+  if (!forgetLastPayout(parts_)) return xfs::kInternalError;
   WFSCDMDISPENSE request;
   if (const auto wrong = in ? readJson(*in, request) : "nothing"; !wrong.empty() || !request.lpDenomination) {
     TraceError(kTag, "Invalid input: %s", wrong.empty() ? "lpDenomination" : wrong);
     return xfs::kInvalidData;
   }
-  recycler_->ResetSerialInfoFile(0);
   if (const int result = refusal(parts_, kCdm); result != 0) return result;
   if (view_.now().capabilities.maxDispenseItems == 0) return OnCdmSubDipsense(request);
   return replyOf(payOut(parts_, request, {}));

@@ -101,6 +101,8 @@ TEST_F(Payout, GivesTheMoney) {
   EXPECT_EQ(terminal.result(302, {{"usMixNumber", 1}}), -52);
   EXPECT_EQ(terminal.result(302, dispense(100)), -336);
   EXPECT_EQ(terminal.result(399), -50);
+  EXPECT_EQ(terminal.ask(309, kAnywhere), presented);
+  EXPECT_EQ(stored("LastDispNotes"), "3,1,1,1,0");
   terminal.heard();
   service.recycler().takeNotes();
   EXPECT_TRUE(terminal.hears("309 0"));
@@ -258,6 +260,7 @@ TEST_F(Payout, ACommandThatCannotReachTheDeviceLeavesTheNotesWatched) {
   HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", 1);
   service.recycler().failNext(Movement::CloseShutter, {.result = -14});
   EXPECT_EQ(terminal.result(302, dispense(380)), -14);
+  EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 1);
   service.recycler().takeNotes();
   HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", 0);
   EXPECT_TRUE(terminal.hears("309 0"));

@@ -64,6 +64,12 @@ bool CustomerPosition::look() {
   return watch_ == Watch::Payout && lookAtPayout(true, [] { return false; });
 }
 
+bool CustomerPosition::holdsPayout() const {
+  const auto picture = view_.now();
+  if (!isSlotKnown(picture)) return watch_ == Watch::Payout;
+  return holdsNotes(picture.status.output) || holdsNotes(picture.status.dispenseStacker);
+}
+
 bool CustomerPosition::closesBehindCustomer() const {
   return watch_ == Watch::Payout || (watch_ == Watch::PayIn && (isShutterOurs(host_.options) || closeWhenEmpty_));
 }

@@ -50,6 +50,9 @@ class CustomerPosition {
   bool look();
   // The same by a payout that has more bundles to give, and so keeps the monitor away. The payout doesn't end by it.
   bool lookAtBundle(const std::function<bool()>& ended);
+  // Notes of the last payout lie in the slot or behind it. While the device is away, those that the customer could
+  // reach count as left.
+  bool holdsPayout() const;
   // Somebody may be at the slot, and only the monitor closes the shutter behind him.
   bool closesBehindCustomer() const;
 
