@@ -162,4 +162,17 @@ TEST_F(Installed, TellsNoMoneyThatLiesInTheRejectUnit) {
   EXPECT_THAT(bus->tell("contents"), HasSubstr("reject=5"));
 }
 
+TEST_F(Installed, DoesNotCallAStuckNoteTaken) {
+  set("dwAutoRejectIfDispenseErr", 0);
+  startFilled({"Marsk", "Shutter", "Ferow"});
+  bus->tell("jam-after 0 123456");
+  EXPECT_EQ(pay(1000), -14);
+  EXPECT_THAT(bus->tell("contents"), HasSubstr("path=1 slot=0"));
+  EXPECT_EQ(terminal.result(304), -14);
+  EXPECT_EQ(retract(305, 1), -14);
+  EXPECT_EQ(retract(1305, 1), -14);
+  EXPECT_EQ(terminal.result(321), 0);
+  EXPECT_EQ(terminal.result(304), -316);
+}
+
 }  // namespace

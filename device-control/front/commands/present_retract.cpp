@@ -12,9 +12,14 @@ namespace {
 
 bool hasNoPayout(const DEVICESTATUS& status) { return isEmpty(status.dispenseStacker) && isEmpty(status.output); }
 
+// A payout or a count that failed may leave a note between cassette and slot, where only a reset gets it out.
+bool hasStuckNote(const DEVICESTATUS& status) { return status.output.transportStatus == kPathNotEmpty; }
+
 // A reject or retract that was cut off has left its notes in the escrow: with "no items" the customer would seem to
 // have them. They may also be those of an unfinished pay-in, so they stay for a reset or the cash-in service.
 int refuseEmptySlot(const FrontParts& parts, const DeviceView::Picture& picture, const char* tag, const char* why) {
+  if (hasStuckNote(picture.status))
+    return refuse(tag, xfs::kHardwareError, "Items have been left in the transport: reset the device");
   if (isEmpty(picture.status.cashInStacker) || picture.record->cashIn.status == kCashInActive ||
       parts.options.IsRetractToCSMMode2())
     return refuse(tag, xfs::kNoItems, why);
@@ -169,7 +174,7 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kCimShutterNotClosed); result != 0) return result;
 
   std::optional<JsonOut> out;
-  int result = xfs::kCimNoItems;
+  int result = hasStuckNote(before.status) ? xfs::kHardwareError : xfs::kCimNoItems;
   if (seen || options_.GetForceRetract()) {
     result = recycler_->Retract({request.fwOutputPosition, request.usRetractArea, request.usIndex});
     const auto after = view_.refresh();
