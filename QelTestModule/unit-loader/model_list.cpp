@@ -15,11 +15,11 @@ namespace {
 fs::path enciphered() { return installationRoot() / "UnitLoader.dat"; }
 fs::path plain() { return installationRoot() / "UnitLoader.ini"; }
 
-// The cipher is its own reverse.
+// The cipher is its own reverse. No `formatted` here: it would load one more library at each start of the program.
 bool recode(const fs::path& from, const fs::path& to, mode_t mode, Flush flush, std::string* why) {
   std::error_code error;
   const auto failed = [&](const char* what, const fs::path& file) {
-    if (why) *why = formatted("can't %s %s: %s", what, file.string(), error.message());
+    if (why) *why = std::string("can't ") + what + " " + file.string() + ": " + error.message();
     return false;
   };
   const auto content = readFile(from, &error);
