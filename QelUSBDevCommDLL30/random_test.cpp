@@ -34,8 +34,7 @@ class AnyTrouble : public Envelopes, public TestDevice, public testing::WithPara
       : Envelopes{GetParam() == kPlain ? nullptr : std::make_unique<SecurePeer>()},
         TestDevice("qel GVorn", kCommonFraming, peer.get()) {
     known::writeKeys(root.path());
-    host.addAdapter("02:00:00:00:00:01");
-    host.setDiskSerial("SIMDISK0000000000001");
+    host.giveIdentity();
     machine.on('V', [](auto, auto body) { return MachineAnswer{.data = {body.begin(), body.end()}}; });
     waits.resynchronisation = waits.uncollected = std::chrono::milliseconds(100);
     EXPECT_EQ(connect(), kDevDone);

@@ -55,8 +55,7 @@ TEST(DiskSerial, FormsThatDevicesKnow) {
 }
 
 TEST_F(HostIdentity, ThroughTheLibrary) {
-  host.addAdapter("02:00:00:00:00:01");
-  host.setDiskSerial("SIMDISK0000000000001");
+  host.giveIdentity();
   DynamicLibrary library("QelReadCEInfo.dll");
   ASSERT_TRUE(library) << library.why();
   std::uint8_t address[6];

@@ -47,8 +47,7 @@ TEST(SecureSession, KnownSessionByteForByte) {
   TestRoot root;
   MadeUpHost host(root.path());
   known::writeKeys(root.path());
-  host.addAdapter("02:00:00:00:00:01");
-  host.setDiskSerial("SIMDISK0000000000001");
+  host.giveIdentity();
   SecureSession session;
   session.fresh = known::fresh;
   KnownDevice device;

@@ -20,10 +20,7 @@ namespace {
 // The root is as it was made; all else is what a test sets.
 class Installed : public testing::Test {
  protected:
-  Installed() {
-    host.addAdapter("02:00:00:00:00:01");
-    host.setDiskSerial("SIMDISK0000000000001");
-  }
+  Installed() { host.giveIdentity(); }
   ~Installed() override { service.reset(); }  // while its devices are there
 
   static void set(std::string_view name, int value) { Qel_SetRegIntValue(keys::kCommon, name, value); }

@@ -103,6 +103,8 @@ INSTANTIATE_TEST_SUITE_P(Channels, FirmwareOnTheBus, testing::Values("Marsk", "M
 TEST_P(FirmwareOnTheBus, ArrivesByteForByteAndOnce) {
   TestRoot root;
   known::writeKeys(root.path());
+  MadeUpHost host(root.path());
+  host.giveIdentity();
   const SimulatedBus simulator(std::vector<std::string>{GetParam(), "Ferow", "Shutter"});
   simulator.tell("heal");
   writeMarskSettings(128);
@@ -148,8 +150,7 @@ TEST_P(SecureBus, PaysAndComesBackAfterAPowerCut) {
   TestRoot root;
   known::writeKeys(root.path());
   MadeUpHost host(root.path());
-  host.addAdapter("02:00:00:00:00:01");
-  host.setDiskSerial("SIMDISK0000000000001");
+  host.giveIdentity();
   writeMarskSettings(128);
   Qel_SetRegIntValue(keys::kCommon, "dwUseSystemInfo", 0);
   SimulatedMarsk machine;

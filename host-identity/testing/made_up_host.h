@@ -30,6 +30,11 @@ class MadeUpHost {
 
   std::filesystem::path sysfs() const { return root_ / "sys"; }
 
+  // All that a host identifies itself by. The machine that runs the test may have none of it.
+  void giveIdentity() {
+    addAdapter("02:00:00:00:00:01");
+    setDiskSerial("SIMDISK0000000000001");
+  }
   // Each new adapter has the next index; its type is 1 for Ethernet.
   std::filesystem::path addAdapter(const std::string& address, int type = 1) {
     const auto adapter = sysfs() / "class/net" / ("net" + std::to_string(99 - adapters_));  // names sort backwards

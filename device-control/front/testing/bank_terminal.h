@@ -20,8 +20,7 @@ class BankTerminal {
   using Json = ServiceClient::Json;
 
   BankTerminal() {
-    host.addAdapter("02:00:00:00:00:01");
-    host.setDiskSerial("SIMDISK0000000000001");
+    host.giveIdentity();
     Qel_SetRegIntValue(keys::kBcConfig, "dwSerialNumber", 0x07);
     Qel_SetRegIntValue(keys::kBcConfig, "dwEnableSerial4INIFile", 1);
     Qel_SetRegIntValue(keys::kCommon, "dwNoteSerialImage", 0x3F);
