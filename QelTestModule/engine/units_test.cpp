@@ -105,7 +105,6 @@ class Units : public testing::TestWithParam<std::string>, protected Bench, prote
  protected:
   void SetUp() override {
     const UnitRow& main = *unitRowOf(GetParam());
-    if (main.serial) GTEST_SKIP() << main.word << " is not on USB";
     unit.emplace(root / "usb", main.word);
     unit->main.restartTime = unit->checker.restartTime = milliseconds(5);
     ASSERT_NO_FATAL_FAILURE(add(kMainUnit, main, unit->main, unit->mainFraming(), unit->mainPlug.has_value()));
@@ -294,13 +293,13 @@ TEST_P(Units, SaveTheirCommandsForAFreshStore) {
   }
 }
 
-std::vector<std::string> mainWords() {
+std::vector<std::string> mainUnitsOnUsb() {
   std::vector<std::string> words;
   for (const UnitRow& row : unitRows())
-    if (!row.isChecker) words.emplace_back(row.word);
+    if (!row.isChecker && !row.serial) words.emplace_back(row.word);
   return words;
 }
 
-INSTANTIATE_TEST_SUITE_P(All, Units, testing::ValuesIn(mainWords()), [](const auto& word) { return word.param; });
+INSTANTIATE_TEST_SUITE_P(All, Units, testing::ValuesIn(mainUnitsOnUsb()), [](const auto& word) { return word.param; });
 
 }  // namespace
