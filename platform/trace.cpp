@@ -86,7 +86,7 @@ void traceLine(std::string_view component, std::string_view subComponent, std::s
   if (!trace.file) return;
   const bool hadEnded = std::exchange(trace.hasEnded, !trace.mayGrow);
   if (trace.hasEnded && hadEnded) return;
-  if (trace.hasEnded) level = "ERROR", tag = "Trace", text = "The disk is nearly full: no more lines until it has room";
+  if (trace.hasEnded) level = "ERROR", tag = "Trace", text = kLastLine;
 
   std::string line;
   line.reserve(64 + component.size() + subComponent.size() + level.size() + tag.size() + text.size());

@@ -11,7 +11,9 @@
 #include "QelTestModule/framework/base/helpers/fields.h"
 #include "QelTestModule/framework/base/helpers/timer_event.h"
 #include "QelTestModule/framework/base/settings/ini.h"
+#include "platform/disk_room.h"
 #include "platform/dynamic_library.h"
+#include "platform/testing/small_disk.h"
 #include "platform/testing/test_root.h"
 
 namespace fs = std::filesystem;
@@ -81,6 +83,17 @@ TEST(CTmLog, AFileForEachDayAndEachTenMegabytes) {
   other.SetLogFull(root / "set.log");
   EXPECT_TRUE(other.Log("from the first line on"));
   EXPECT_TRUE(fs::exists(root / "set.log"));
+}
+
+TEST(CTmLog, LeavesTheEndOfTheDisk) {
+  TestRoot root;
+  const SmallDisk disk(root.path(), 15'000);
+  if (!disk) GTEST_SKIP() << "needs the right to mount";
+  CTmLog log;
+  log.SetLogFull(root / "view.log");
+  EXPECT_FALSE(log.Log("lost") || log.Log("lost"));
+  const std::string text = readFile(root / "view.log").value_or("");
+  EXPECT_EQ(text.substr(text.find("] ") + 2), std::string(kLastLine) + "\r\n");
 }
 
 TEST(CTmLog, LinesOfThreadsStayWhole) {

@@ -3,6 +3,7 @@
 #include <system_error>
 #include <utility>
 
+#include "platform/disk_room.h"
 #include "platform/files.h"
 
 namespace fs = std::filesystem;
@@ -15,10 +16,19 @@ bool CTmLog::Log(std::string_view text) noexcept try {
   const LocalTime time = clock_();
   if (!folder_.empty()) follow(time);
   if (file_.empty()) return false;
+  const bool hadRoom = hasRoom_;
+  if (!measureRoom() && !hadRoom) return false;
   std::string line = time.text("[%04d/%02d/%02d %02d:%02d:%02d.%03d] ");
-  return appendToFile(file_, (line += text) += "\r\n");
+  return appendToFile(file_, (line += hasRoom_ ? text : kLastLine) += "\r\n") && hasRoom_;
 } catch (...) {
   return false;
+}
+
+// Once a second, since it takes as long as a line.
+bool CTmLog::measureRoom() {
+  const std::time_t now = std::time(nullptr);
+  if (std::exchange(measured_, now) != now) hasRoom_ = leavesFree(kKeptFromTrace, file_.parent_path());
+  return hasRoom_;
 }
 
 void CTmLog::follow(const LocalTime& time) {

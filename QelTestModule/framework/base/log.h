@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <ctime>
 #include <filesystem>
 #include <functional>
 #include <mutex>
@@ -39,6 +40,7 @@ class CTmLog {
 
  private:
   void follow(const LocalTime& time);
+  bool measureRoom();
 
   Clock clock_ = LocalTime::now;
   std::mutex mutex_;
@@ -47,5 +49,7 @@ class CTmLog {
   std::filesystem::path file_;
   LocalTime begin_;  // of the day's first file; names all of them
   int counter_ = 0;
+  std::time_t measured_ = 0;
+  bool hasRoom_ = true;  // on the disk
   std::uintmax_t fullSize_ = 10 * 1024 * 1024;
 };

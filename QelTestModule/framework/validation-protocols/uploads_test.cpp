@@ -151,7 +151,7 @@ TEST_F(GorvixUploads, DiskRefuses) {
 }
 
 TEST_F(GorvixUploads, FullDiskIsTold) {
-  const SmallDisk disk(root.path(), 64);
+  const SmallDisk disk(root.path(), 30'000);
   if (!disk) GTEST_SKIP() << "needs the right to mount";
   receive('F', 3, gorvixPicture(512 + 100'000, 100'000, 0));
   EXPECT_TRUE(toolkitLog().ends_with("_007.bcd was not written: No space left on device\r\n")) << toolkitLog();

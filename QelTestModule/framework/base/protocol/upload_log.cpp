@@ -7,6 +7,7 @@
 #include <filesystem>
 
 #include "QelTestModule/framework/base/data_model.h"
+#include "platform/disk_room.h"
 #include "platform/files.h"
 #include "platform/text.h"
 
@@ -131,8 +132,12 @@ std::string UploadLog::folderOf(const UploadRow& row) const {
 
 bool UploadLog::write(const std::string& path, std::span<const std::span<const Byte>> parts) {
   const std::string unfinished = path + ".part";
+  const auto folder = std::filesystem::path(path).parent_path();
+  std::size_t size = 0;
+  for (const auto& part : parts) size += part.size();
   std::error_code error;
-  std::filesystem::create_directories(std::filesystem::path(path).parent_path(), error);
+  std::filesystem::create_directories(folder, error);
+  if (!error && !leavesFree(kKeptFromLogs, folder, size)) error = std::make_error_code(std::errc::no_space_on_device);
   Descriptor file(error ? -1 : ::open(unfinished.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0640));
   const bool whole =
       file && std::ranges::all_of(parts, [&](const auto& part) { return writeWhole(file.get(), textOf(part)); });

@@ -6,6 +6,7 @@
 
 #include "QelTestModule/framework/base/data_model.h"
 #include "QelTestModule/framework/base/helpers/files.h"
+#include "platform/disk_room.h"
 #include "platform/files.h"
 #include "platform/text.h"
 
@@ -70,7 +71,7 @@ bool appendRawData(const RawData& data, const LocalTime& time) {
     if (note == 0) text += time.text("%04d-%02d-%02d %02d:%02d:%02d");
     appendRow(text, data, note);
   }
-  if (appendToFile(file, text)) return true;
+  if (leavesFree(kKeptFromLogs, folder, text.size()) && appendToFile(file, text)) return true;
   CTmDataModel::GetInstance()->log.Log("UPLOAD: %s did not take the raw data of a payout", file.native());
   return false;
 }
