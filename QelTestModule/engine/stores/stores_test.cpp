@@ -92,7 +92,9 @@ TEST(Stores, ATazelTellsTheDenominationsOfACassette) {
   // The count, then two bytes of each denomination and its cassettes. The last one is not counted.
   const auto entries = bytesFromHex("04 0101 0600 0102 0204 0101 0208 0103 f1f3 0104 0200").value();
   CQelTazel_DataStore tazel;
-  ASSERT_EQ(receive(tazel, 'W', frameWith(171, 24 + 49, textOf(entries))), 1);
+  auto answer = frameWith(171, 24 + 49, textOf(entries));
+  answer[14] = 'O';
+  ASSERT_EQ(receive(tazel, 'W', answer), 1);
   const std::pair<int, std::string> cases[] = {{1, "000101 000102 "}, {2, "000101 "},  {4, "000103 "}, {5, ""},
                                                {9, "000102 "},        {10, "000101 "}, {0, ""}};
   for (const auto& [cassette, denoms] : cases) {
@@ -126,7 +128,9 @@ TEST_F(SavedCommands, AMissingFileLeavesItsRecordAlone) {
 }
 
 TEST_F(SavedCommands, FilesHaveTheFullLayoutWhateverTheDeviceHas) {
-  ASSERT_EQ(receive(marsk, 'V', frameWith(20'000, 36, "V010600")), 1);
+  auto version = frameWith(20'000, 36, "V010600");
+  version[8] = 'O';
+  ASSERT_EQ(receive(marsk, 'V', version), 1);
   ASSERT_EQ(marsk.GetDenomCount(), 40u);
   ASSERT_EQ(marsk.SaveSendData(), 1);
   EXPECT_EQ(fs::file_size(root / "SaveData/Marsk_W.dat"), 2509u);

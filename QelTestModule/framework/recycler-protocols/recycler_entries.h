@@ -18,6 +18,9 @@ struct RecyclerRecvDataHead {
   U16 length;  // of what follows the heads
 };
 
+// False for an answer that is a refusal, or that the secure channel has not opened yet: it tells no version.
+inline bool tellsOfDevice(const TM_BULK_RECV_HEAD& head) { return head.id != 0xEE && head.status == 'O'; }
+
 // A command or answer without lists. `size` is that of the whole frame.
 template <class Head, class DataHead, std::size_t size>
 struct RecyclerFrame {

@@ -74,7 +74,8 @@ class RecyclerStore : public RecyclerAnswers {
     const StoredRecord& record = *answer.record;
     if (record.common && Model::keepsCommon(answer.code))
       common_ = *static_cast<typename Model::Common*>(record.common);
-    if (record.initSet) initSet_ = *static_cast<typename Model::InitSet*>(record.initSet);
+    const bool isGood = answer.at(kRecyclerReply.status) == 'O';  // a refusal tells the state, but no settings
+    if (record.initSet && isGood) initSet_ = *static_cast<typename Model::InitSet*>(record.initSet);
     return 1;
   }
 

@@ -100,7 +100,7 @@ std::string kept(std::string_view codes, std::size_t place) {
   std::string found;
   for (const char code : codes) {
     Store store;
-    taken(store, static_cast<Byte>(code), 0, frameOf(40'000, {{place, 0xA5}}));
+    taken(store, static_cast<Byte>(code), 0, frameOf(40'000, {{8, 'O'}, {place, 0xA5}}));
     const auto first = [](const auto& block) { return *reinterpret_cast<const Byte*>(&block); };
     if (first(store.commonResponse()) == 0xA5 || first(store.initialSettings()) == 0xA5) found += code;
   }

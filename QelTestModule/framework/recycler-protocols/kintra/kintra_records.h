@@ -225,7 +225,7 @@ struct Kintra_RECV_SYSTEM_INQUIRE : KintraSystemAnswer<Kintra_COMMON_RESPONSE_SE
   bool hasRc7() const { return abilities[2] & 0x02; }
   void fields(Wire& wire) {
     SystemAnswer::fields(wire);
-    // An answer that is still enciphered tells nothing, and the layout of a cut one is not kept.
-    if (wire.reading() && head.id != 0xEE) wire.layout = hasRc7() ? kWithRc7 : kWithoutRc7;
+    // The layout of a cut answer is not kept.
+    if (wire.reading() && tellsOfDevice(head)) wire.layout = hasRc7() ? kWithRc7 : kWithoutRc7;
   }
 };

@@ -15,14 +15,15 @@ struct Kintra : testing::Test {
   CQelKintra_Data store;
 };
 
-TEST_F(Kintra, OnlyAWholePlainSystemAnswerTellsOfTheRc7Interface) {
+TEST_F(Kintra, OnlyAGoodSystemAnswerTellsOfTheRc7Interface) {
   EXPECT_EQ(generic(), kPlain);
-  EXPECT_EQ(taken(store, 'V', 0, frameOf(kSystem - 1, {{168, 0x02}})), -1);
-  EXPECT_EQ(taken(store, 'V', 0, frameOf(kSystem, {{0, 0xEE}, {168, 0x02}})), kSystem);
+  EXPECT_EQ(taken(store, 'V', 0, frameOf(kSystem - 1, {{8, 'O'}, {168, 0x02}})), -1);
+  EXPECT_EQ(taken(store, 'V', 0, frameOf(kSystem, {{0, 0xEE}, {8, 'O'}, {168, 0x02}})), kSystem);
   EXPECT_EQ(generic(), kPlain);
-  taken(store, 'V', 0, frameOf(kSystem, {{168, 0x02}}));
+  taken(store, 'V', 0, frameOf(kSystem, {{8, 'O'}, {168, 0x02}}));
+  taken(store, 'V', 0, frameOf(kSystem, {{8, 'N'}}));
   EXPECT_EQ(generic(), kWithRc7Lists);
-  taken(store, 'V', 0, frameOf(kSystem, {{168, 0xFD}}));
+  taken(store, 'V', 0, frameOf(kSystem, {{8, 'O'}, {168, 0xFD}}));
   EXPECT_EQ(generic(), kPlain);
 }
 

@@ -316,8 +316,7 @@ struct Marsk_RECV_SYSTEM_INQUIRE : Structured<Marsk_RECV_SYSTEM_INQUIRE> {
   }
   void fields(Wire& wire) {
     wire(head, dataHead, mainVersion, rbuVersion, checkerVersion, boards);
-    // An answer that is still enciphered tells no version.
-    if (wire.reading() && head.id != 0xEE) wire.layout = firmware() <= 10600 ? kDenoms40 : kDenoms128;
+    if (wire.reading() && tellsOfDevice(head)) wire.layout = firmware() <= 10600 ? kDenoms40 : kDenoms128;
     wire(cassettes, flags, sensor);
     wire.list(checkerCount, checkers, 10);
     wire.ifPresent(bootVersion, algorithmVersion, rest);

@@ -6,10 +6,7 @@
 
 namespace {
 
-// 'V' comes last: its zeros tell of a device with 40 denominations.
-constexpr std::string_view kCodes =
-    "0123467"
-    "89ABDEFGHIJKLMNPQRTUXWZdtV";
+constexpr std::string_view kCodes = "012346789ABDEFGHIJKLMNPQRTUVWXZdt";
 
 struct Marsk : testing::Test {
   std::unique_ptr<CQelMarsk_Data> store = std::make_unique<CQelMarsk_Data>();
@@ -34,7 +31,7 @@ TEST_F(Marsk, SizesOfAllFrames) {
   const auto commands = commandSizes(*store, {{kCodes}});
   EXPECT_EQ(commands.total, 4996) << commands.each;
   const auto answers = answerSizes(*store, {{"J", 2}, {"J", 3}, {kCodes}});
-  EXPECT_EQ(answers.total, 795'271) << answers.each;
+  EXPECT_EQ(answers.total, 802'751) << answers.each;
 }
 
 TEST_F(Marsk, CommandsComeBack) { expectCommandsComeBack(*store); }
@@ -88,6 +85,9 @@ TEST_F(Marsk, FirmwareDecidesTheLayout) {
   receive('V', enciphered);
   EXPECT_EQ(store->GetDenomCount(), 40u);
   EXPECT_FALSE(receive('V', systemAnswer("V010601", 5000)));
+  auto refused = systemAnswer("V010601", 11'265);
+  refused[8] = 'N';
+  receive('V', refused);
   EXPECT_EQ(store->GetDenomCount(), 40u);
 
   CQelMarsk_Serializer writer;  // saved files don't follow the device
@@ -103,10 +103,13 @@ TEST_F(Marsk, FirmwareDecidesTheLayout) {
 
 TEST_F(Marsk, KeepsTheInitialSettings) {
   std::vector<Byte> frame(2532);
-  frame[36] = 7;
+  frame[8] = 'O', frame[36] = 7;
   ASSERT_TRUE(receive('R', frame));
   EXPECT_EQ(store->initialSettings().options[0], 7);
-  frame[0] = 0xEE, frame[36] = 8;
+  frame[8] = 'N', frame[36] = 8;
+  ASSERT_TRUE(receive('R', frame));
+  EXPECT_EQ(store->initialSettings().options[0], 7) << "refused";
+  frame[0] = 0xEE, frame[8] = 'O';
   receive('R', frame);
   EXPECT_EQ(store->initialSettings().options[0], 7) << "still enciphered";
 }

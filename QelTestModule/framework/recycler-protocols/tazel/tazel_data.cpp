@@ -3,6 +3,8 @@
 CQelTazel_Data::CQelTazel_Data() { layout_ = kTazelShort; }
 
 int CQelTazel_Data::decoded(const Row& answer, IDeSerializer&) {
-  if (answer.record->initSet) *m_pInitSetInfo = *static_cast<Tazel_INIT_SET_INFO*>(answer.record->initSet);
+  const auto* settings = partOf<Tazel_INIT_SET_INFO>(&answer, &StoredRecord::initSet);
+  const auto* head = partOf<Tazel_BULK_RECV_DATA_HEAD>(&answer, &StoredRecord::dataHead);
+  if (settings && head->status == 'O') *m_pInitSetInfo = *settings;  // a refusal tells none
   return 1;
 }

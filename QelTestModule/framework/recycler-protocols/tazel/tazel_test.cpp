@@ -25,13 +25,16 @@ TEST(Tazel, TheLayoutIsAnArgumentOfOneCall) {
 TEST(Tazel, TheShortLayoutLeavesOutTheFirstByteOfADenomination) {
   CQelTazel_Data store;
   const auto& settings = *store.m_pInitSetInfo;
-  const auto frame = frameOf(171, {{73, 1}, {74, 9}, {75, 8}, {76, 7}, {138, 6}});
+  auto frame = frameOf(171, {{14, 'O'}, {73, 1}, {74, 9}, {75, 8}, {76, 7}, {138, 6}});
   EXPECT_EQ(taken(store, 'W', 0, {frame.begin(), frame.end() - 1}), -1);
   EXPECT_EQ(settings.count, 0) << "nothing is kept of a cut answer";
   ASSERT_EQ(taken(store, 'W', 0, frame), 171);
   EXPECT_EQ(hexText(settings.denoms[0].denom.code), "000908");
   EXPECT_EQ(settings.denoms[0].cassettes, 7);
   EXPECT_EQ(settings.more[0], 6);
+  frame[14] = 'N', frame[73] = 0;
+  ASSERT_EQ(taken(store, 'W', 0, frame), 171);
+  EXPECT_EQ(settings.count, 1) << "nor of a refusal";
 
   Tazel_DENOM_INFO greater;
   greater.code[0] = 1;
