@@ -121,7 +121,8 @@ template <class Record>
 int CQelDrosk_Log::takePictures(const AnswerFrame& answer) {
   Record record{};
   const bool whole = readAnswer(answer, record), hasImage = whole && record.hasImage();
-  if (hasImage || !whole) {  // after a cut or refused answer the pictures of an earlier note would pass for its own
+  const bool refused = record.fixed.head.status != 'O';
+  if (hasImage || !whole || refused) {  // else the pictures of an earlier note would pass for those of this answer
     noteNumber_.clear();
     noteDirection_.clear();
     imageFolder_.clear();

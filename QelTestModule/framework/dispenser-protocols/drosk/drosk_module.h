@@ -15,7 +15,7 @@ class CQelDrosk_Log : public DeviceLog {
   CQelDrosk_Log();
 
   // Of the last answer with pictures. The file is its first plane, else its small picture; empty: neither was written,
-  // or the answer was cut.
+  // or the answer was cut or refused.
   std::string GetImagePath() const { return imageFolder_; }
   std::string GetImageFile() const { return imageFile_; }
 

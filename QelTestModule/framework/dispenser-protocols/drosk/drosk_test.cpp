@@ -36,12 +36,15 @@ TEST_F(DroskUploads, ScanGivesTheSmallPictureAndFourPlanes) {
   }
 
   receive('A', 0, zeros(2093, {{8, "O"}, {1986, 1, 1}}));
-  receive('5', 0, zeros(53, {{0, "5"}}));
+  receive('5', 0, zeros(53, {{0, "5"}, {8, "O"}}));
   EXPECT_EQ(log.GetImageFile(), written[4]) << "an answer without a picture leaves it";
   receive('L', 3, zeros(60));
   EXPECT_EQ(last("_MICR.log"), "MICR BULK RECEIVE 60 bytes, head 48, 5__E13B__1x_12_FL");
   receive('5', 0, Frame(scan.begin(), scan.end() - 1));
   EXPECT_EQ(log.GetImageFile() + log.GetImagePath(), "") << "of a cut answer";
+  receive('5', 0, scan);
+  receive('5', 0, zeros(53, {{8, "N"}}));
+  EXPECT_EQ(log.GetImageFile() + log.GetImagePath(), "") << "of a refusal";
 }
 
 TEST_F(DroskUploads, PlanesBeyondTheLongestPartAreTold) {
