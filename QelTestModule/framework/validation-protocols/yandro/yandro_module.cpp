@@ -84,7 +84,7 @@ CQelYandro_Log::CQelYandro_Log() : UploadLog(kLog, kUploads) {}
 
 int CQelYandro_Log::received(const AnswerFrame& answer) {
   if (answer.code != 'X') return UploadLog::received(answer);
-  if (Yandro_RECV_ENCODER_VERIFY record{}; readAnswer(answer, record))
+  if (Yandro_RECV_ENCODER_VERIFY record{}; readAnswer(answer, record) && record.head.status == 'O')
     write(Util::GetEncoderVerifyPath(answer.arrival, unit()) + "/" + Util::GetEncoderVerifyFile(answer.arrival),
           bytesOf(encoderTable(record)));
   return logReceived(answer.bytes);

@@ -93,6 +93,7 @@ TEST_F(YandroUploads, JoinsOnlyPlanesOfThisAnswer) {
 
 TEST_F(YandroUploads, EncoderTableIsOfThePresentTime) {
   Frame frame(4096);
+  frame[10] = 'O';
   putNumber(frame, 24, 2, 7);
   putNumber(frame, 4022, 2, 0xFFFF);
   receive('X', 0, frame);
@@ -103,6 +104,11 @@ TEST_F(YandroUploads, EncoderTableIsOfThePresentTime) {
   const auto table = content(files()[0]);
   EXPECT_EQ(table.size(), 2 * (1999 * 2 + 7u));
   EXPECT_EQ(hexText(bytesOf(table.substr(0, 4) + table.substr(table.size() - 6))), "37002c0035002c000a00");
+
+  std::filesystem::remove_all(root / "EP");
+  frame[10] = 'N';
+  receive('X', 0, frame);
+  EXPECT_TRUE(files().empty()) << "refused";
 }
 
 TEST_F(YandroUploads, FramesInASingleFile) {
