@@ -32,8 +32,8 @@ void savesPictures(UploadLog& log, const UploadRow& row, const AnswerFrame& answ
   }
 }
 
-constexpr UploadKind kBackupUpload{
-    .time = UploadTime::Backups, .emptyFile = true, .folder = Shelf::None, .list = Shelf::Backups};
+// Without data the unit has refused it, which it can't say otherwise: an empty file would pass for a backup.
+constexpr UploadKind kBackupUpload{.time = UploadTime::Backups, .folder = Shelf::None, .list = Shelf::Backups};
 
 constexpr UploadRow kRows[] = {
     {'F', "\x22\x23", savesPictures, Util::GetImagePath, Util::GetImageFile},

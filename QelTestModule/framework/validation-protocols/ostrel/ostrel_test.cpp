@@ -56,9 +56,12 @@ TEST_F(OstrelUploads, BackupIsKeptApart) {
   log.SetBackupUploadTime(localTime(2025, 1, 2, 3, 4, 5));
   const std::string file = "Ostrel/2025/01/02/SN1_BackupData/Ostrel_BD_20250102030405.backup";
   const auto frame = pattern(700, {{6, 3, 600}});
-  expectFiles({{'F', 0x25, Frame(9), file, ""}, {'F', 0x25, frame, file, part(frame, 9, 600)}});
+  receive('F', 0x25, Frame(9));
+  EXPECT_EQ(log.GetBackupDataFile(), "") << "nothing came";
+  expectFiles({{'F', 0x25, frame, file, part(frame, 9, 600)}});
+  receive('F', 0x25, Frame(9));
   receive('F', 0x25, pattern(100, {{6, 3, 600}}));
-  EXPECT_EQ(content(file).size(), 600u) << "a cut answer leaves it";
+  EXPECT_EQ(content(file).size(), 600u) << "an empty or cut answer leaves it";
   EXPECT_EQ(log.GetBackupDataFile(), root / "EP" / file);
   EXPECT_TRUE(log.GetSaveImageFile().empty());
   EXPECT_EQ(log.GetSaveImagePath(), "");
