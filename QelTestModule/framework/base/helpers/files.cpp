@@ -1,12 +1,15 @@
 #include "QelTestModule/framework/base/helpers/files.h"
 
 #include <fnmatch.h>
+#include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <system_error>
 
 #include "platform/files.h"
 #include "platform/password_cipher.h"
+#include "platform/text.h"
 
 namespace fs = std::filesystem;
 
@@ -54,9 +57,11 @@ bool deleteTree(const fs::path& folder, bool withFiles) {
   return (done && !error) || !withFiles;
 }
 
-// On a full disk the file that was there stays.
+// On a full disk the file that was there stays. The unfinished one doesn't bear its name: with an ending, that could be
+// another file's, or too long.
 bool copyFile(const fs::path& from, const fs::path& to) {
-  const fs::path unfinished = to.string() + ".part";
+  static std::atomic<int> counter = 0;
+  const fs::path unfinished = to.parent_path() / formatted(".%d-%d.part", ::getpid(), ++counter);
   std::error_code error, ignored;
   fs::remove(unfinished, ignored);
   fs::copy(from, unfinished, fs::copy_options::copy_symlinks, error);

@@ -75,6 +75,15 @@ TEST(CxFile, CopiesAndMovesTrees) {
   EXPECT_TRUE(fs::is_empty(root / "from"));
 }
 
+TEST(CxFile, ACopyTouchesNoFileOfAnotherName) {
+  TestRoot root;
+  put(root / "from/file");
+  fs::copy_file(root / "from/file", root / "from" / std::string(255, 'n'));
+  put(root / "to/file.part/other");
+  EXPECT_TRUE(CxFile::CopyDirectory(root / "from", root / "to"));
+  EXPECT_TRUE(CxFile::IsFile(root / "to/file") && CxFile::IsFile(root / "to/file.part/other"));
+}
+
 TEST(CxFile, AFullDiskLeavesTheEarlierCopy) {
   TestRoot root;
   put(root / "from/file", std::string(200, 'x'));
