@@ -12,14 +12,15 @@ using Hestle = CQelHestle_Serial_Parser;
 using Tolvar = CQelTolvar_Serial_Parser;
 
 template <class Parser>
-constexpr std::array kOffers = {requires(Parser parser){parser.GetBCNote(nullptr);
-}  // namespace
-, requires(Parser parser) { parser.GetBCNotify(nullptr); },
-    requires(Parser parser) { parser.GetMultiNoteInfo(nullptr); }
-}
-;
-static_assert(kOffers<Ferow> == std::array{false, false, false} && kOffers<Cobrin> == std::array{true, false, false} &&
-              kOffers<Tolvar> == std::array{true, true, false} && kOffers<Gorvix> == std::array{true, true, true});
+concept ReadsNotes = requires(Parser parser) { parser.GetBCNote(nullptr); };
+template <class Parser>
+concept Notifies = requires(Parser parser) { parser.GetBCNotify(nullptr); };
+template <class Parser>
+concept TakesTables = requires(Parser parser) { parser.GetMultiNoteInfo(nullptr); };
+static_assert(!ReadsNotes<Ferow> && !Notifies<Ferow> && !TakesTables<Ferow>);
+static_assert(ReadsNotes<Cobrin> && !Notifies<Cobrin> && !TakesTables<Cobrin>);
+static_assert(ReadsNotes<Tolvar> && Notifies<Tolvar> && !TakesTables<Tolvar>);
+static_assert(ReadsNotes<Gorvix> && Notifies<Gorvix> && TakesTables<Gorvix>);
 
 // The bytes that an operation takes; -1: it fails.
 template <class Parser, class Record>
