@@ -106,6 +106,14 @@ constexpr FrameRules kRules[] = {
 
 }  // namespace
 
+std::size_t FrameRules::lastBegin(std::span<const Byte> answers) const {
+  std::size_t begin = 0;
+  if (lengthPlace == 0) return begin;
+  for (std::size_t end = 0; (end = begin + toldLength(answers.subspan(begin))) < answers.size(); begin = end)
+    if (numberAt(answers.subspan(end), lengthPlace, lengthWidth) == 0) break;  // it only fills up a packet
+  return begin;
+}
+
 const FrameRules& frameRulesOf(std::string_view device) {
   return *std::ranges::find_if(kRules,
                                [&](const FrameRules& row) { return row.device == device || row.device.empty(); });

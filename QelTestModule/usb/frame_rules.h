@@ -38,6 +38,8 @@ struct FrameRules {
     if (lengthPlace == 0) return head;
     return std::max(numberAt(answer, lengthPlace, lengthWidth) + lengthLess, lengthPlace + lengthWidth);
   }
+  // Where the last answer begins of these, which came as one. 0 also when they don't tell their lengths.
+  std::size_t lastBegin(std::span<const Byte> answers) const;
 };
 
 const FrameRules& frameRulesOf(std::string_view device);

@@ -213,6 +213,7 @@ bool UsbLink::isOfAnother(std::span<const Byte> answer, Byte code) const {
 // To the end of the device's own transfer. Where no short packet marks it, behind whole packets or where the room ends,
 // it is there when nothing more comes, unless the answer has told of more: then the device only pauses.
 // An answer that has outgrown its length tells nothing of its end, so it gets a second to go on.
+// Two answers may so come as one. That to a download is short and never pauses, and there the last one counts.
 // Empty when none has begun within `toBegin`.
 std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit, std::optional<milliseconds> toBegin) {
   std::vector<Byte> answer;
@@ -227,7 +228,13 @@ std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit, std::
     if (count == answer.size()) answer.resize(std::clamp(2 * count, kFirstRoom, count + kLargestRoom));
     const auto slice = mayEnd || (count == 0 && toBegin == kQuiet) ? kQuiet : kSlice;
     const auto got = port_->read(std::span(answer).subspan(count), slice);
+    const std::size_t whole = count >= told ? count : 0;  // an answer that came before a pause
     count += got.count;
+    if (got.count > 0 && !full && isDownload() && !rules_.numbersAnswers) {  // drops all but the last answer
+      const auto last = whole + rules_.lastBegin(std::span(answer).subspan(whole, count - whole));
+      answer.erase(answer.begin(), answer.begin() + static_cast<std::ptrdiff_t>(last));
+      count -= last;
+    }
     if (got.end == Transfer::End::Gone) return fail("the device has left the bus", true);
     if (got.end == Transfer::End::OfTransfer || (mayEnd && got.count == 0)) {
       answer.resize(count);

@@ -141,10 +141,10 @@ TEST_F(Transport, ALateAnswerWithoutANumberIsNotTakenForThatOfALaterCommand) {
 
 TEST_F(Transport, ARefusedDownloadIsNotJudgedByAnotherAnswer) {
   UsbEndpoint gorvix(machine, kLongCheckerFraming), ferow(machine, kCheckerFraming);
-  const Plug plugs[] = {{gorvix, root / "usb", {"Gorvix"}}, {ferow, root / "usb", {"Ferow"}}};
+  const Plug plugs[] = {{gorvix, root / "usb", {"Gorvix", "Hestle"}}, {ferow, root / "usb", {"Ferow"}}};
   machine.answer('D', {});
   const auto slow = [](int time) { return Fault{.kind = FaultKind::Slow, .argument = time}; };
-  const Fault oldFirst{.kind = FaultKind::OldAnswerFirst};
+  const Fault oldFirst{.kind = FaultKind::OldAnswerFirst}, noEndMark{.kind = FaultKind::NoEmptyPacket};
   const struct {
     std::string name;
     std::string before;  // commands; the first is given up
@@ -152,13 +152,16 @@ TEST_F(Transport, ARefusedDownloadIsNotJudgedByAnotherAnswer) {
   } cases[] = {
       {"Gorvix", "", {oldFirst}},
       {"Ferow", "", {oldFirst}},
+      {"Gorvix", "", {oldFirst, noEndMark}},
+      {"Hestle", "", {oldFirst, noEndMark}},  // its answers don't tell their lengths
+      {"Ferow", "", {oldFirst, noEndMark}},
       {"Gorvix", "V", {slow(300), slow(1300)}},
       {"Ferow", "D", {slow(300), slow(1300)}},
       {"Gorvix", "VV", {slow(300), slow(1300), slow(300)}},  // the second gets the answer to the first
   };
   for (const auto& [name, before, faults] : cases) {
     SCOPED_TRACE(name + " " + before);
-    UsbEndpoint& endpoint = name == "Gorvix" ? gorvix : ferow;
+    UsbEndpoint& endpoint = name == "Ferow" ? ferow : gorvix;
     endpoint.forgetRequests();
     for (const Fault& fault : faults) endpoint.fault(fault);
     attach(name.c_str());
@@ -174,7 +177,7 @@ TEST_F(Transport, ARefusedDownloadIsNotJudgedByAnotherAnswer) {
     endpoint.fault({.kind = FaultKind::Refuse, .mi = 'D', .text = "NUS3123"});
     write({}, 0, 'D');
     until(kUsbEnded);
-    EXPECT_NE(textOf(reply.bulkData).find("NUS3"), std::string_view::npos);
+    EXPECT_EQ(textOf(reply.bulkData).find("NUS3"), name == "Ferow" ? 12u : 10u);
     QelUSB_Detach(handle);
     reply = {};
   }
