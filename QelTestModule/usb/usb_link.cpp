@@ -49,7 +49,6 @@ bool UsbLink::open() {
   awaited_ = inherited_ = true;  // by a program that was killed, or before the cable was pulled
   owed_.clear();
   slowest_ = {};
-  sequenceId_ = 0;
   return true;
 }
 
@@ -170,7 +169,9 @@ bool UsbLink::takeLastAnswer(std::vector<Byte>& answer, Byte code) {
   }
   const auto patience = [&] {
     if (overtakes_ && !owed_.empty()) return kOldAnswerLimit;
-    return inherited_ && !rules_.namesCode ? kInheritedLimit : kQuiet;
+    if (!inherited_ || rules_.namesCode) return kQuiet;
+    // A slow first answer may be one for an earlier program, and our own may be as slow.
+    return std::clamp(std::chrono::ceil<milliseconds>(slowest_), kInheritedLimit, kOldAnswerLimit);
   };
   while (auto next = nextAnswer(code, patience())) {
     if (next->empty()) return true;

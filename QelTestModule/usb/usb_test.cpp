@@ -279,10 +279,25 @@ TEST_F(Transport, ALossIsNoticedAlsoWhenTheDeviceIsBackAtOnce) {
   EXPECT_EQ(QelUSB_Detach(handle), -1);
 }
 
+TEST_F(Transport, AnAnswerFromBeforeALossIsDropped) {
+  Plug plug(device, root / "usb", {"Marsk"});
+  attach();
+  until(kUsbOpened);
+  device.fault({.kind = FaultKind::Slow, .argument = 300});
+  write({1});
+  while (device.runs('V') == 0) std::this_thread::yield();
+  device.leave(milliseconds(10));
+  until(kUsbOpened);
+  write({2});
+  until(kUsbEnded);
+  EXPECT_EQ(reply.bulkData.back(), 2);
+}
+
 // The last program was killed while it waited. Its answer lies ready already, or comes after the next command.
 TEST_F(Transport, AnAnswerToAnEarlierProgramIsDropped) {
-  UsbEndpoint checker{machine, kCheckerFraming};
-  const Plug plugs[] = {{device, root / "usb", {"Marsk"}}, {checker, root / "usb", {"Ferow"}}};
+  UsbEndpoint checker{machine, kCheckerFraming}, nameless{machine, kLongCheckerFraming};
+  const Plug plugs[] = {
+      {device, root / "usb", {"Marsk"}}, {checker, root / "usb", {"Ferow"}}, {nameless, root / "usb", {"Gorvix"}}};
   machine.answer('D', {.data = {1}});
   machine.answer('V', {.data = {2}});
   const struct {
@@ -291,17 +306,20 @@ TEST_F(Transport, AnAnswerToAnEarlierProgramIsDropped) {
     const char* control;
     const char* frame;
     std::size_t dataPlace;
-  } devices[] = {{"Marsk", device, "c041001000004000", "440c0000010000000000000000000000", 24},
-                 {"Ferow", checker, "c041000800004000", "4400000000000000", 16}};
-  for (const auto& [name, endpoint, control, frame, dataPlace] : devices)
-    for (const int delay : {0, 100}) {
+    int late;  // ms
+  } devices[] = {{"Marsk", device, "c041001000004000", "440c0000010000000000000000000000", 24, 100},
+                 {"Ferow", checker, "c041000800004000", "4400000000000000", 16, 100},
+                 {"Gorvix", nameless, "c041001000004000", "440c0000010000000000000000000000", 20, 600}};
+  for (const auto& [name, endpoint, control, frame, dataPlace, late] : devices)
+    for (const int delay : {0, late}) {
+      attach(name);
+      until(kUsbOpened);
       endpoint.fault({.kind = FaultKind::Slow, .argument = delay, .mi = 'D'});
+      endpoint.fault({.kind = FaultKind::Slow, .argument = delay / 2, .mi = 'V'});
       const auto announcement = bytesFromHex(control).value();
       endpoint.control(std::span(announcement).first<8>());
       std::jthread answering(endpoint.write(bytesFromHex(frame).value())->then);
       if (delay == 0) answering.join();
-      attach(name);
-      until(kUsbOpened);
       write({});
       EXPECT_EQ(until(kUsbEnded), "6347");
       EXPECT_EQ(reply.bulkData.at(dataPlace), 2) << name << delay;
