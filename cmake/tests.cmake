@@ -22,6 +22,18 @@ function(qel_tests name)
   endif()
 endfunction()
 
+# qel_stand_in(NAME SOURCE LIBRARY FOLDER): what tests load in place of the outside library libLIBRARY.so. It lies in
+# stand-ins/FOLDER, outside bin, where every program would find it. Unique symbols would keep it loaded for good, and the
+# next test of the same process may want none.
+function(qel_stand_in name source library folder)
+  add_library(${name} SHARED ${source})
+  set_target_properties(${name} PROPERTIES
+    OUTPUT_NAME ${library}
+    CXX_VISIBILITY_PRESET default
+    LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/stand-ins/${folder})
+  target_compile_options(${name} PRIVATE $<$<CXX_COMPILER_ID:GNU>:-fno-gnu-unique>)
+endfunction()
+
 # qel_window_tests(NAME SOURCES ... LINK ...): the same for tests of widgets. They run in a ToolApplication without a
 # screen; QelTestModule/controls/testing/window_test.h has their helpers.
 function(qel_window_tests name)
