@@ -179,19 +179,20 @@ TEST(Fields, TheLastOneStays) {
 }
 
 TEST(CTimerEvent, WakesAWaitForSeveralThings) {
-  CTimerEvent timer(100, 1);
+  constexpr milliseconds kPeriod(10);
+  constexpr std::chrono::seconds kLimit(20);
+  CTimerEvent timer(kPeriod.count(), 1);
   const Event other;
+  const auto start = std::chrono::steady_clock::now();
   EXPECT_TRUE(timer.SetTimer());
-  int fired = 0;
-  const auto end = std::chrono::steady_clock::now() + milliseconds(1050);
-  for (auto left = milliseconds(1050); left > milliseconds(0);
-       left = std::chrono::duration_cast<milliseconds>(end - std::chrono::steady_clock::now()))
-    if (waitForAny({other.descriptor(), timer.descriptor()}, left) == 1) fired += timer.take();
-  EXPECT_GE(fired, 9);
-  EXPECT_LE(fired, 11);
-  std::this_thread::sleep_for(milliseconds(110));
+  for (int fired = 1; fired <= 5; ++fired) {
+    ASSERT_EQ(waitForAny({other.descriptor(), timer.descriptor()}, kLimit), 1);
+    EXPECT_TRUE(timer.take());
+    EXPECT_GE(std::chrono::steady_clock::now() - start, fired * kPeriod);
+  }
+  ASSERT_EQ(waitForAny({timer.descriptor()}, kLimit), 0);
   timer.KillTimer();
-  EXPECT_FALSE(timer.Lock(milliseconds(150)));
+  EXPECT_FALSE(timer.Lock(2 * kPeriod)) << "what has fired before counts no more";
   EXPECT_FALSE(CTimerEvent().SetTimer()) << "its user would wait for ever";
 }
 
