@@ -63,7 +63,8 @@ NamedLock::NamedLock(std::string_view name) {
   const std::lock_guard guard(mutex);
   auto& known = states[file];
   state_ = known.lock();
-  if (!state_) known = state_ = std::make_shared<State>();
+  if (state_) return;
+  known = state_ = std::make_shared<State>();
   state_->file = file;
 }
 
