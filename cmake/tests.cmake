@@ -11,14 +11,13 @@ else()
 endif()
 
 # qel_tests(NAME SOURCES a_test.cpp ... LINK target ...)
-# One program for the tests of a folder; ctest runs each test case in a process of its own. A test that needs an
-# installation root makes one; all others have none, so that nothing they trace stays behind.
+# One program for the tests of a folder; ctest runs each test case in a process of its own.
 function(qel_tests name)
   cmake_parse_arguments(TESTS "" "" "SOURCES;LINK" ${ARGN})
-  add_executable(${name} ${TESTS_SOURCES})
+  add_executable(${name} ${TESTS_SOURCES} ${PROJECT_SOURCE_DIR}/platform/testing/without_root.cpp)
   target_link_libraries(${name} PRIVATE ${TESTS_LINK} GTest::gmock GTest::gtest_main)
   if(BUILD_TESTING)
-    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120 ENVIRONMENT QEL_ROOT=/dev/null/none)
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
   endif()
 endfunction()
 
