@@ -1,6 +1,6 @@
 // A recycler without a device, for tests of the service front. It knows where every note is: in a cash unit, in the
 // escrow, in the slot, with the customer or with the operator. Movements carry notes from one place to another, so they
-// always add up. The cash units survive a restart, in a record of their own.
+// always add up. marsk_simulator.cpp: all but the movements. movements.cpp: these.
 //
 // Technicians' settings steer it as well. Below SOFTWARE\ATM\DevInfo\Vorn\SIMULATOR, DEVICE_STATUS has dwOffline; each
 // cash unit (CassetteA ...) has dwMissing, SerialNum, Currency and UnitID, whose last four digits may name a note set;
@@ -8,35 +8,26 @@
 #pragma once
 
 #include <chrono>
-#include <condition_variable>
 #include <deque>
 #include <map>
-#include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "device-control/front/recycler-simulator/simulated_units.h"
 #include "device-control/recycler/data/bill_recycler.h"
-#include "device-control/recycler/data/device_facts.h"
 #include "device-control/recycler/data/host.h"
-#include "device-control/recycler/units/application_locks.h"
 #include "device-control/support/cash_info.h"
-#include "device-control/support/shared_memory_file.h"
 #include "platform/worker.h"
 
 class CMarskSimulator : public IBillRecycler {
  public:
-  using Notes = std::map<int, int>;  // by note ID; 0 are notes of no known type
+  using Notes = SimulatedUnits::Notes;
   using Milliseconds = std::chrono::milliseconds;
 
-  struct Cassette {
-    int value;
-    int notes;
-    bool forAllNotes = false;  // then it takes notes in and gives none out
-  };
   struct Setup {
-    std::vector<Cassette> cassettes{
+    std::vector<SimulatedUnits::Cassette> cassettes{
         {100, 1000}, {50, 1000}, {20, 1000}, {10, 1000}, {5, 1000}};  // A to E, if the record is new
     Milliseconds movement{0};
     Milliseconds signature{0};  // the bill checker is slow to hand one out
@@ -164,7 +155,7 @@ class CMarskSimulator : public IBillRecycler {
   bool IsReplenishSupported() override { return true; }
   bool IsExtendedInputSupported(bool) override { return false; }
   bool IsCommandBlocked() override { return false; }
-  bool IsFirmwareVersionAtLeast(std::string_view version) override { return facts_.isAtLeast(version); }
+  bool IsFirmwareVersionAtLeast(std::string_view version) override { return units_.device().isAtLeast(version); }
   bool IsSupportCheckShutter4Count() override { return false; }
   bool GetRecoveryState() override { return false; }
   int StartExchange(std::span<const std::uint16_t>) override { return 0; }
@@ -183,22 +174,11 @@ class CMarskSimulator : public IBillRecycler {
   int OpenSafeDoor() override;
 
  private:
-  OPERATIONINFO& openRecord();
-  void loadRecord();
-  void buildUnits();
-  void readUnitKeys();
-  void mapUnits();
-  void mapAnew();
-  void settle();  // after the units have changed
-  Notes notesInUnits() const;
-  void bookOperator(const Notes& unitsBefore);
+  int give(PCUINFO& unit, std::size_t place, int wanted);
   void takeBack(std::uint16_t area);
   void bookLaterBundle(bool presented);
-  void updateUnitStatus();
-  void store(PCUINFO& unit, const Notes& notes);
-  void storeInRecyclers(Notes notes);
-  int give(PCUINFO& unit, std::size_t place, int wanted);
   void bookPresented(const Delivered& delivered, int sign);
+  void bookOperator(const Notes& unitsBefore);
 
   void move(const char* what) const;  // the time it takes; nobody else moves meanwhile
   Fault fault(Movement movement);     // the next one that was asked for
@@ -207,14 +187,11 @@ class CMarskSimulator : public IBillRecycler {
 
   Host& host_;
   const Setup setup_;
-  DeviceFacts facts_;
 
   std::mutex link_;           // held by each movement and each look at the sensors, as by the link to a real device
   mutable std::mutex state_;  // for all below
-  CSharedMemoryFile file_;
-  std::unique_ptr<OPERATIONINFO> memory_;  // in place of a file that can't be used
-  OPERATIONINFO& record_;
-  ApplicationLocks locks_;
+  SimulatedUnits units_;
+  OPERATIONINFO& record_ = units_.record();
   std::vector<CashInfoRow> rows_;
   Notes escrow_, slot_, customer_, operator_, refused_;
   std::optional<Delivered> laterBundle_;        // of a split payout, behind the shutter
