@@ -238,6 +238,7 @@ TEST_F(SimulatedUsb, ObeysAnOperator) {
   EXPECT_TRUE(marsk->tell("contents").starts_with("A=1000 B=7 "));
   EXPECT_TRUE(marsk->tell("books").starts_with("A=1000 B=20 "));
   EXPECT_EQ(marsk->tell("shutter sticks"), "not understood: shutter sticks");
+  EXPECT_THROW(marsk->tell("load reject 0"), std::out_of_range) << "its number is 5";
   const auto scripted = SimulatedDevice::named("qel Shutter");
   scripted->plugInto(root / "usb");
   port = open("qel Shutter");

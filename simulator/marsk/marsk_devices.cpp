@@ -19,9 +19,10 @@ constexpr const char* kDone = "done";
 // "A" to "E", or the number of the unit.
 int unit(const Words& words, std::size_t place) {
   const auto text = wordOf(words, place);
-  const int found = text.size() == 1 && text[0] >= 'A' ? text[0] - 'A' : leadingNumber(text);
-  if (found < 0 || found >= marsk::kUnits) throw std::out_of_range("no such unit");
-  return found;
+  const bool isLetter = text.size() == 1 && text[0] >= 'A';
+  const auto found = isLetter ? static_cast<std::uint32_t>(text[0] - 'A') : numberFrom(text).value_or(marsk::kUnits);
+  if (found >= marsk::kUnits) throw std::out_of_range("no such unit");
+  return static_cast<int>(found);
 }
 
 std::string crcOf(std::span<const Byte> image) { return formatted("%d bytes, CRC %04X", image.size(), crc16(image)); }
