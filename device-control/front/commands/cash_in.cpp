@@ -119,8 +119,10 @@ ServiceReply count(const FrontParts& parts, Insertion& insertion) {
   else if (after.record->cashIn.refused > before.record->cashIn.refused)
     result = refuse(xfs::kHardwareError, formatted("CSM is empty but there are refuse notes (%d->%d)",
                                                    before.record->cashIn.refused, after.record->cashIn.refused));
-  // The list is the customer's only proof, and the disk may have filled up during the count.
-  if (!parts.recycler.SetCashInStatus(kCashInActive, xfs::kCimCashIn) && result == 0)
+  // The list is the customer's only proof, and the disk may have filled up during the count. Only the commit is wanted:
+  // the state stays as the recycler has it.
+  const auto state = static_cast<CashInState>(int{parts.view.refresh().record->cashIn.status});
+  if (!parts.recycler.SetCashInStatus(state, xfs::kCimCashIn) && result == 0)
     result = refuse(xfs::kInternalError, "The record can't be written: a new start would not know these notes");
   return {result, std::move(out)};
 }

@@ -371,6 +371,37 @@ TEST_P(CashInStory, TheServiceEndsOverNotesThatNobodyTakes) {
   EXPECT_EQ(payIn.terminal.answer(counting)["result"], -4);
 }
 
+// 1303 would credit the customer with notes that are no longer there.
+TEST(CashIn, DoesNotGoOnWhenGivingBackHasEndedIt) {
+  struct ClearsAll : CMarskSimulator {
+    using CMarskSimulator::CMarskSimulator;
+    int OpenShutter(std::uint16_t position, bool adjustError) override {
+      if (position == kHandBack) SetCashInStatus(kCashInReset, xfs::kCimReset);
+      return CMarskSimulator::OpenShutter(position, adjustError);
+    }
+  };
+  const TestRoot root;
+  HostedRecycler::set({keys::kCommon, "dwShutterControl4CIM", 1});
+  ClearsAll* recycler = nullptr;
+  const HostedService service([&](Host& host) {
+    auto made = std::make_unique<ClearsAll>(host);
+    recycler = made.get();
+    return made;
+  });
+  Terminal terminal;
+  terminal.open();
+  terminal.result(1301, Json::object());
+  recycler->refuseNext({{kFifty, 1}});
+  const auto counting = terminal.request({{"do", "execute"}, {"command", 1302}});
+  while (!recycler->places().shutterOpen) std::this_thread::sleep_for(milliseconds(1));
+  recycler->insertNotes(kGiven);
+  EXPECT_TRUE(terminal.hears("1310"));
+  recycler->takeNotes();
+  EXPECT_EQ(terminal.answer(counting)["result"], 0);
+  EXPECT_EQ(terminal.ask(1307)["wStatus"], kCashInReset);
+  EXPECT_EQ(terminal.result(1303), -1326);
+}
+
 TEST(CashIn, Conversions) {
   NOTENUMBERLIST list;
   for (const auto& [id, count] : {std::pair(7, 1), std::pair(7, 2), std::pair(8, 3)}) list.append({id, count, 4});
