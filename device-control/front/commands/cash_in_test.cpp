@@ -264,6 +264,15 @@ TEST_P(CashInStory, AShutterThatNeverClosesIsAnError) {
   EXPECT_EQ(Settings::ofInstallation().text(keys::kErrorCode, "Vorn"), device ? "55F0101" : "95D0014");
 }
 
+TEST_P(CashInStory, EndsInTimeAtAShutterThatNeverCloses) {
+  PayIn payIn(GetParam(), 1);
+  payIn.world->stickShutter(1'000'000);
+  const auto counting = payIn.beginCashIn(kGiven, 300);
+  EXPECT_TRUE(payIn.terminal.hears("1311"));
+  while (!payIn.world->take()) std::this_thread::sleep_for(milliseconds(1));
+  EXPECT_EQ(payIn.terminal.answer(counting)["result"], -48);
+}
+
 TEST_P(CashInStory, TellsWhatItIs) {
   const auto world = World::of(GetParam(), {});
   auto terminal = Terminal::connected("Test");

@@ -122,7 +122,7 @@ Insertion::Step Insertion::waitAtEmptySlot() {
     return end(ending_, "Stop waiting. Nothing lies in the slot.");
   }
   if (isFailedCloseFinal()) return end(result, "Failed to Close Shutter.");
-  return end(ReopenAfterRefusal() != 0 ? xfs::kHardwareError : ending_, cause + "Skew event!");
+  return endAtOpenShutter(cause + "Skew event!");
 }
 
 // The customer has taken what the shutter couldn't close over.
@@ -130,6 +130,7 @@ Insertion::Step Insertion::closeAfterTaking() {
   if (const int result = close(); result != 0) {
     if (isFailedCloseFinal()) return end(result, "Failed to Close Shutter.");
     if (failsTooOften(parts_, failedCloses_)) return end(xfs::kHardwareError, "Failed to Close Shutter.");
+    if (ending_ != 0) return endAtOpenShutter("The shutter doesn't close.");
     ++failedCloses_;
     TraceNormal(use_.tag, "failed to close shutter. open shutter");
     return openAgain(kPlainMove);
@@ -205,11 +206,16 @@ Insertion::Step Insertion::retryClose() {
   if (isFailedCloseFinal() || failsTooOften(parts_, failedCloses_)) return Step::count();
   if (ending_ != 0) {
     TraceNormal(use_.tag, "WFS_ERR_CANCELED or  WFS_ERR_TIMEOUT occured! [%d]", ending_);
-    return end(ReopenAfterRefusal() != 0 ? xfs::kHardwareError : ending_, "The shutter doesn't close.");
+    return endAtOpenShutter("The shutter doesn't close.");
   }
   ++failedCloses_;
   handedBack_ = true;
   return parts_.recycler.OpenShutter(kPlainMove, false) == 0 ? Step() : Step::count();
+}
+
+// The time is up, or the command was cancelled.
+Insertion::Step Insertion::endAtOpenShutter(std::string_view why) {
+  return end(ReopenAfterRefusal() != 0 ? xfs::kHardwareError : ending_, why);
 }
 
 Insertion::Step Insertion::end(int answer, std::string_view why) const {

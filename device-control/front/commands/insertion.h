@@ -44,6 +44,7 @@ class Insertion {
   Step leaveSkewed(int skewed);
   Step retryClose();
   Step openAgain(std::uint16_t position);
+  Step endAtOpenShutter(std::string_view why);
   Step end(int answer, std::string_view why) const;
   int CashInSkewTimeCheck();
   int lookOnceForSkew();
