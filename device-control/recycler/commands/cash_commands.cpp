@@ -73,6 +73,7 @@ CountOutcome CashCommands::count(Byte mode, CountFor purpose) {
   const bool recovers = mayRecover(mode, purpose);
   if (recovers) row.marks &= ~kErrorMarks;
   state_.recovery &= ~OperationState::kPathCleared;
+  state_.cashIn.hasUntold = true;
   const auto answer = runner_.run(row, countRequest(mode));
   const bool deviceError = answer.response.result == kResultDeviceError;
   state_.cashIn.awaitsRecovery = recovers && deviceError;
@@ -209,6 +210,7 @@ void CashCommands::bookEscrow(const NOTENUMBERLIST& escrow, int refused) {
   const auto record = units_.record().access();
   if (record->cashIn.status != kCashInActive) return;
   state_.cashIn.accepted = escrow;
+  state_.cashIn.hasUntold = false;
   record->cashIn.notes = notesLess(escrow, doubted);
   record->cashIn.refused += refused;
   record.commit();
@@ -224,7 +226,7 @@ int CashCommands::store() {
     files_.addRejects(pass.seen(), answer.reply().rejectStatistics());
     const auto stored = notesGained(*units_.record().access(), before);
     foundNotes = pass.seen() != 0 || !stored.empty() || answer.reply().pickedFromEscrow() != 0;
-    if (state_.lastFailures & OperationState::kCountFailed && stored.total() > state_.cashIn.accepted.total()) {
+    if (state_.cashIn.hasUntold && stored.total() > state_.cashIn.accepted.total()) {
       TraceWarning(kStore, "More notes were stored than counted: the list follows the units");
       auto doubted = state_.levels.copy().doubted;
       const auto record = units_.record().access();

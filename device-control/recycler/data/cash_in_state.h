@@ -19,6 +19,7 @@ struct CashInLimit {
 
 struct CashInProgress {
   NOTENUMBERLIST accepted;  // the whole escrow as the last count told it, counterfeit and suspect notes among it
+  bool hasUntold = false;   // the escrow may hold notes beside them: since then a count has failed to tell it
   bool counted = false;     // a count of this pay-in has worked
   Byte readyMode = kFirstCount;
   CashInLimit limit;

@@ -34,8 +34,7 @@ struct OperationState {
   ItemInformation items;
 
   // Behind the gate.
-  static constexpr unsigned kCountFailed = 0x01, kStoreFailed = 0x02, kRollBackFailed = 0x04, kDispenseFailed = 0x08,
-                            kRetractFailed = 0x10;
+  static constexpr unsigned kStoreFailed = 0x02, kRollBackFailed = 0x04, kDispenseFailed = 0x08, kRetractFailed = 0x10;
   unsigned lastFailures = 0;  // these bits; a reset chooses by them where notes go
   CashInProgress cashIn;
   bool dispensePrepared = false;

@@ -39,6 +39,7 @@ int Depositor::CashInStart(bool useRecycleUnits) {
   }
   state_.cashInOpen = true;
   state_.cashIn.accepted = {};
+  state_.cashIn.hasUntold = false;
   state_.cashIn.counted = false;
   state_.cashIn.readyMode = kFirstCount;
   state_.levels.beginTransaction();
@@ -76,10 +77,7 @@ int Depositor::CashIn(NOTENUMBERLIST& newNotes, bool closeRequired) {
   const int result = TraceFailure("CMarsk::CashIn", "Fail to _Count with return=%d",
                                   commands_.count(cashIn.readyMode, CountFor::Deposit).code);
   newNotes = notesLess(cashIn.accepted, before);
-  if (result == 0)
-    cashIn.counted = true;
-  else
-    state_.lastFailures |= OperationState::kCountFailed;
+  if (result == 0) cashIn.counted = true;
   return result;
 }
 
@@ -117,6 +115,7 @@ int Depositor::ExecuteAutoRecovery4CashIn() {
   constexpr std::string_view kTag = "CMarsk::ExecuteAutoRecovery4CashIn";
   const auto code = link_.GetErrorCode();
   const int result = commands_.emptiedEscrow(control_.initialise(ControlCommands::InitialiseKind::Full, false), kTag);
+  if (result == 0) state_.cashIn.hasUntold = false;
   host_.errors.report(xfs::kCimStatus, code);
   link_.SetErrorCode(code);
   return TraceFailure(kTag, "Fail to _Initialize with return=%d", result);

@@ -246,6 +246,13 @@ TEST_P(PayingIn, ARejectThatTakesTheEscrowAlongEndsIt) {
   EXPECT_EQ(record()->cashIn.status, kCashInUnknown);
   EXPECT_EQ(listed(), "1:2");
   EXPECT_EQ(status().cashInStacker, kStackerEmpty);
+
+  begin(*this);
+  bench.loseAnswer('2');
+  count({{100, 2}});
+  bench.heal();
+  EXPECT_EQ(recycler->Reject(), 0);
+  EXPECT_EQ(record()->cashIn.status, kCashInUnknown) << "no answer has told of them";
 }
 
 TEST_P(PayingIn, APayoutEndsItOnlyIfTheEscrowIsEmptyThen) {

@@ -42,7 +42,8 @@ void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen
 
 void RetractedDeposit::abandon(const Context& context) {
   const auto record = context.units.record().access();
-  if (record->cashIn.status != kCashInActive || context.state.cashIn.accepted.empty()) return;
+  const auto& escrow = context.state.cashIn;
+  if (record->cashIn.status != kCashInActive || (escrow.accepted.empty() && !escrow.hasUntold)) return;
   TraceError("CMarsk::Reject", "The notes of the active cash-in leave the escrow: its state is unknown");
   record->cashIn.status = kCashInUnknown;
   context.state.cashInOpen = false;
