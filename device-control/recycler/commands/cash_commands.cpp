@@ -237,11 +237,14 @@ int CashCommands::store() {
                   {.textFiles = (host_.options.GetSaveSerialInfo4INIFile() & 0x1) != 0});
     collector_.collect(commands::kStore, answer, &pass);
   }
-  if (answer.code == 0 && !foundNotes && GetCashInNoteTotal(*units_.record().access()) != 0) {
-    TraceError(kStore, "None of the listed notes has come out of the escrow");
-    return xfs::kHardwareError;
-  }
-  return emptiedEscrow(answer.code, kStore);
+  return tookOut(answer.code, foundNotes, kStore);
+}
+
+// Whoever has emptied the escrow before: with 0 the customer would be credited, or pass for having his notes back.
+int CashCommands::tookOut(int code, bool foundNotes, std::string_view tag) const {
+  if (code != 0 || foundNotes || GetCashInNoteTotal(*units_.record().access()) == 0) return emptiedEscrow(code, tag);
+  TraceError(tag, "None of the listed notes has come out of the escrow");
+  return xfs::kHardwareError;
 }
 
 StoreBody CashCommands::storeRequest() {
@@ -266,6 +269,7 @@ StoreBody CashCommands::storeRequest() {
 }
 
 int CashCommands::rollBack(CountFor purpose) {
+  const auto before = units_.table();
   const auto answer =
       runner_.run(commands::kRollBack, {.motion = runner_.motion(), .allLevels = purpose == CountFor::Signature});
   if (answer.arrived && tracksRolledBackNotes()) {
@@ -273,7 +277,9 @@ int CashCommands::rollBack(CountFor purpose) {
     files_.addRejects(pass.seen(), answer.reply().rejectStatistics());
     if (purpose == CountFor::Deposit) serials_.step(serials_.passedNotes(Passage::RollBack, answer, pass.amount));
   }
-  return emptiedEscrow(answer.code, kRollBack);
+  const bool foundNotes = runner_.lastWords().notesInSlot() || answer.reply().pickedFromEscrow() != 0 ||
+                          !notesGained(*units_.record().access(), before).empty();
+  return tookOut(answer.code, foundNotes, kRollBack);
 }
 
 // They pass the bill checker again when some of them have to go elsewhere than into the retract box.

@@ -25,7 +25,7 @@ class CashCommands {
   int readyCashIn(Byte mode);
   // The notes of an active pay-in are on the disk when it returns, also when the device has reported an error.
   CountOutcome count(Byte mode, CountFor purpose);
-  // With 0 the escrow is empty, and a store has found the notes of the pay-in there.
+  // With 0 the escrow is empty, and the notes of the pay-in have come out of it.
   int store();
   int rollBack(CountFor purpose);
   // For a command that was to empty the escrow: its `code`, or an error when that is 0 and notes are still there.
@@ -39,6 +39,7 @@ class CashCommands {
   void bookEscrow(const NOTENUMBERLIST& escrow, int refused);
   void recordCounted(const Answer& answer, const NotePass& pass, std::int64_t amount);
   std::int64_t amountOf(const NOTENUMBERLIST& notes) const;
+  int tookOut(int code, bool foundNotes, std::string_view tag) const;
   StoreBody storeRequest();
   bool tracksRolledBackNotes() const;
   NotePass readNotes(const OperationReply& reply, std::string_view tag) const;

@@ -281,10 +281,13 @@ TEST_P(PayingIn, AStoreListsTheNotesOfALostCount) {
   EXPECT_EQ(record()->cashIn.refused, 1);
 }
 
-TEST_P(PayingIn, AStoreThatFindsNoneOfTheNotesHasFailed) {
+TEST_P(PayingIn, AnEndThatFindsNoneOfTheNotesHasFailed) {
   startPayIn();
   count({{100, 2}});
   bench.machine.clearEscrow();
+  EXPECT_EQ(recycler->CashInRollBack(), xfs::kHardwareError);
+  retract();
+  EXPECT_EQ(listed(), "1:2") << "the proof of what was given";
   EXPECT_EQ(store(*this), xfs::kHardwareError);
 }
 

@@ -28,6 +28,8 @@ void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen
 
   const auto& options = context_.host.options;
   const auto record = context_.units.record().access();
+  // Somebody has emptied the escrow before: the list stays as the proof of what was given.
+  if (intoUnits_ && !record->cashIn.notes.empty() && notesGained(*record, before_).empty()) return;
   UpdateCashInNotesFromUnits(*record, before_, doubted,
                              {.showsDoubted = options.GetCashInStatusWithP6() != 0,
                               .unknownAreRefused = options.IsUpdateUnknownNoteToRefused()});
