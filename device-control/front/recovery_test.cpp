@@ -162,11 +162,13 @@ TEST_F(Installed, TellsNoMoneyThatLiesInTheRejectUnit) {
 TEST_F(Installed, DoesNotCallAStuckNoteTaken) {
   set("dwAutoRejectIfDispenseErr", 0);
   startFilled({"Marsk", "Shutter", "Ferow"});
+  EXPECT_EQ(terminal.result(1301, Json::object()), 0);
   bus->tell("jam-after 0 123456");
   EXPECT_EQ(pay(1000), -14);
   EXPECT_THAT(bus->tell("contents"), HasSubstr("path=1 slot=0"));
   EXPECT_EQ(terminal.result(304), -14);
   EXPECT_EQ(retract(305, 1), -14);
+  EXPECT_EQ(terminal.ask(1307)["wStatus"], 4) << "it may be a customer's: nobody has retracted it";
   EXPECT_EQ(retract(1305, 1), -14);
   EXPECT_EQ(terminal.result(321), 0);
   EXPECT_EQ(terminal.result(304), -316);

@@ -148,7 +148,8 @@ ServiceReply CQelVornDev::OnCdmRetract(const RetractInput& request) {
   if (const int result = refusedArea(parts_, kCdm, request.usRetractArea, before); result != 0) return result;
   const bool seen = !hasNoPayout(before.status);
   if (!seen && !options_.GetForceRetract()) {
-    if (isEmpty(before.status.cashInStacker)) endCashIn(kCashInRetracted);
+    if (isEmpty(before.status.cashInStacker))
+      endCashIn(hasStuckNote(before.status) ? kCashInUnknown : kCashInRetracted);
     return refuseEmptySlot(parts_, before, kTag, "No items to retract");
   }
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kShutterNotClosed); result != 0) return result;
