@@ -94,6 +94,14 @@ TEST_P(PayInWithMarsk, DoesNotCallNotesTakenThatAreBackInTheirCassette) {
   EXPECT_THAT(world->tell("contents"), HasSubstr("A=1000"));
 }
 
+TEST_P(PayInWithMarsk, DoesNotDenyNotesThatAForcedRetractHasFound) {
+  start(World::kMarskInProcess, {{keys::kRetract, "dwRetractToCSM", 1}, {keys::kCommon, "dwForceRetract", 1}});
+  EXPECT_EQ(begin(), 0);
+  EXPECT_EQ(count("100 3"), 0);
+  EXPECT_EQ(terminal.result(305, {{"usRetractArea", 4}}), 0);
+  EXPECT_EQ(world->places().slot, 3);
+}
+
 TEST_P(PayInWithMarsk, TakesNothingWithoutItsRecord) {
   start(World::kMarskInProcess);
   const auto record = CQelVornProperty().GetConfigDir() / "VornOPERATIONINFO.dat";

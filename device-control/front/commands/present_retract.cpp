@@ -57,17 +57,17 @@ int outcomeOfRetract(const FrontParts& parts, const Side& side, int area, const 
       isCountChanged(kCdm, *before.record, *after.record) || isCountChanged(kCim, *before.record, *after.record);
   TraceNormal("CQelVornDev::Execute", "Items were removed %d %d", parts.options.GetRjToCashInIfBinFull(), int{changed});
   if (changed || (seen && hasTakenIn(*before.record, *after.record))) return 0;
-  // A device that was away when the command began has only kept its place: nobody has seen notes there.
-  if (!seen || before.status.output.status == kSlotUnknown) {
-    TraceError("CQelVornDev::Execute", "There were no Items");
-    return side.code(xfs::kNoItems);
-  }
   const bool inStacker = parts.options.IsRetractToCSM() && holdsNotes(after.status.dispenseStacker);
   const bool inEscrow =
       side.service == Service::Cim && parts.options.IsRetractToCSMMode2() && holdsNotes(after.status.cashInStacker);
   if (area == kToEscrow && (inStacker || inEscrow)) {
     TraceNormal("CQelVornDev::Execute", "Items were Items in the intermediateStacker%s.", inStacker ? "" : "(TE)");
     return 0;
+  }
+  // A device that was away when the command began has only kept its place: nobody has seen notes there.
+  if (!seen || before.status.output.status == kSlotUnknown) {
+    TraceError("CQelVornDev::Execute", "There were no Items");
+    return side.code(xfs::kNoItems);
   }
   TraceError("CQelVornDev::Execute", "Items were removed before the operation was complete");
   return side.code(xfs::kItemsTaken);
