@@ -3,12 +3,14 @@
 #include <utility>
 
 #include "device-control/recycler/booking/cash_in_rules.h"
+#include "device-control/recycler/movements/retracted_deposit.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
 Depositor::Depositor(const Context& context, CommandSet& commands, Recovery& recovery, UnitChecks& checks)
-    : host_(context.host),
+    : context_(context),
+      host_(context.host),
       units_(context.units),
       state_(context.state),
       link_(commands.link),
@@ -58,6 +60,13 @@ int Depositor::inhibitDeposits(bool useRecycleUnits) {
   return checks_.SetCashInInhibit(anotherRecycles, 0);
 }
 
+// The customer would be credited with them, or be given them.
+int Depositor::refuseOthersNotes(std::string_view tag) const {
+  if (!RetractedDeposit::findsOthersNotes(context_)) return 0;
+  TraceError(tag, "Notes lie in the escrow that this cash-in hasn't taken in: retract them first");
+  return xfs::kHardwareError;
+}
+
 int Depositor::CashIn(NOTENUMBERLIST& newNotes, bool closeRequired) {
   auto& cashIn = state_.cashIn;
   newNotes = {};
@@ -68,6 +77,7 @@ int Depositor::CashIn(NOTENUMBERLIST& newNotes, bool closeRequired) {
   serials_.ResetSerialInfoFile(SerialReset::Always);
   if (cashIn.counted) cashIn.readyMode = kFurtherCount;
   if (closeRequired) return 0;
+  if (const int result = refuseOthersNotes("CMarsk::CashIn")) return result;
   if (!units_.record().access().commitBeforeMoving()) {
     TraceError("CMarsk::CashIn", "The record can't be written: no notes are taken");
     return xfs::kInternalError;
@@ -86,6 +96,7 @@ int Depositor::CashInEnd() {
   constexpr std::uint32_t kReadyByTicker = 0x1;  // of dwThread4Ready
   state_.cashInOpen = state_.cashIn.counted = false;
   serials_.ResetSerialInfoFile(SerialReset::BeforeStore);
+  if (const int result = refuseOthersNotes(kTag)) return releaseDeposits(result);
   int result = TraceFailure(kTag, "Fail to _Store with return=%d",
                             state_.cashIn.limit.isOneNote()
                                 ? recovery_.Retract({.area = kToEscrow}, RecoveryOptions::of(host_.options))
@@ -98,6 +109,7 @@ int Depositor::CashInEnd() {
 
 int Depositor::CashInRollBack() {
   state_.items.clear();
+  if (const int result = refuseOthersNotes("CMarsk::CashInRollBack")) return releaseDeposits(result);
   const int result =
       TraceFailure("CMarsk::CashInRollBack", "Fail to _Rollback with return=%d", commands_.rollBack(CountFor::Deposit));
   state_.cashInOpen = state_.cashIn.counted = false;

@@ -23,9 +23,11 @@ class Depositor {
   bool SetCashInLimit(int type, const Currency& currency, std::uint32_t value);
 
  private:
+  int refuseOthersNotes(std::string_view tag) const;
   int inhibitDeposits(bool useRecycleUnits);
   int releaseDeposits(int result);
 
+  const Context& context_;
   Host& host_;
   CashUnits& units_;
   OperationState& state_;

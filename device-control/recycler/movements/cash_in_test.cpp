@@ -268,6 +268,19 @@ TEST_P(PayingIn, APayoutEndsItOnlyIfTheEscrowIsEmptyThen) {
   }
 }
 
+TEST_P(PayingIn, HasNoPartInNotesThatAFailedRejectHasLeft) {
+  startPayIn();
+  EXPECT_EQ(recycler->Dispense({3}, false, delivered), 0);
+  bench.machine.failNext('B', "123456");
+  EXPECT_EQ(recycler->Reject(), xfs::kHardwareError);
+  EXPECT_EQ(bench.notesInEscrow(), 3);
+  EXPECT_EQ(recycler->CashInRollBack(), xfs::kHardwareError);
+  EXPECT_EQ(recycler->CashInEnd(), xfs::kHardwareError);
+  EXPECT_EQ(count({{50, 1}}), "(-14)");
+  EXPECT_EQ(retract(), 0);
+  EXPECT_EQ(listed(), "");
+}
+
 TEST_P(PayingIn, AStoreListsTheNotesOfALostCount) {
   set("dwP6Control", 3);
   startPayIn();

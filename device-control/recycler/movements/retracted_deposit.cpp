@@ -11,7 +11,8 @@ RetractedDeposit::RetractedDeposit(const Context& context, bool intoUnits) : con
   // These leave a pay-in active: the bank's notes in its list would be credited to the customer.
   const bool ownNotes =
       command == xfs::kCdmDispense || command == xfs::kCdmPresent || command == xfs::kCdmTestCashUnits;
-  const bool active = context.units.record().access()->cashIn.status == kCashInActive;
+  const bool othersNotes = findsOthersNotes(context);
+  const bool active = !othersNotes && context.units.record().access()->cashIn.status == kCashInActive;
   listsGain_ = active ? !ownNotes : (options.GetCompoundOptions() & kListsEveryRetract) != 0;
   if (ownNotes) abandon(context);
   const auto record = context.units.record().access();
@@ -40,6 +41,13 @@ void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen
     if (result == 0) record->cashIn.status = kCashInRetracted;
   }
   record.commit();
+}
+
+// With dwRetractToCSM 2 notes are left there on purpose.
+bool RetractedDeposit::findsOthersNotes(const Context& context) {
+  const auto& escrow = context.state.cashIn;
+  return context.runner.lastWords().notesInEscrow() && escrow.accepted.empty() && !escrow.hasUntold &&
+         !context.host.options.IsRetractToCSMMode2() && context.units.record().access()->cashIn.status == kCashInActive;
 }
 
 void RetractedDeposit::abandon(const Context& context) {

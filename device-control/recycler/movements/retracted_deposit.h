@@ -18,6 +18,9 @@ class RetractedDeposit {
   // becomes unknown, and its list stays as the proof of what was given.
   static void abandon(const Context& context);
 
+  // An active pay-in finds notes in the escrow that it hasn't taken in: a payout, test or reject was cut off over them.
+  static bool findsOthersNotes(const Context& context);
+
  private:
   const Context& context_;
   const bool intoUnits_;
