@@ -31,7 +31,7 @@ UsbDevice::Sent UsbDevice::send(const Exchange& exchange) {
     return Sent::Whole;
   }
   trace_.retried(kBulk, "Failed to send whole data. BytesToWrite=%d, BytesWritten=%d", size, written.count);
-  return written.end == Transfer::End::Gone || !port_->present() ? Sent::Perhaps : Sent::No;
+  return written.end == Transfer::End::Gone || !port_->present() ? Sent::Perhaps : Sent::Cut;
 }
 
 std::vector<Byte> UsbDevice::commandHead(const Exchange& exchange, std::span<const Byte> data) {
@@ -72,6 +72,11 @@ BulkEnd UsbDevice::bulk(const DEV_CMD& command, const ExecOptions& options, Time
       std::this_thread::sleep_for(waits.betweenTries);
       reconnect();
       return BulkEnd::NotSent;
+    case Sent::Cut:
+      std::this_thread::sleep_for(waits.betweenTries);
+      reconnect();
+      if (neverArrived(exchange)) return BulkEnd::NotSent;
+      [[fallthrough]];
     case Sent::Perhaps:
       response.result = kResultCommunication;
       awaitReturn(exchange.end);

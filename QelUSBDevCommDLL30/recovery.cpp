@@ -125,6 +125,17 @@ bool UsbDevice::readPrevious(const DEV_CMD& command, const ExecOptions& options,
   }
 }
 
+// Whether the last frame surely didn't reach the device, so that it may be sent again. Id 0 comes after a restart: the
+// frame may have run before.
+bool UsbDevice::neverArrived(const Exchange& exchange) {
+  if (deviceClass_ == DeviceClass::Usb1) return true;  // it tells no ids, but moves no notes: it may run one twice
+  if (!settings_.readPrevious || !settings_.checkSequenceId) return false;
+  const Byte lastId = askForAnswer(exchange, PreviousAnswer::Same).value_or(0);
+  if (lastId == 0 || lastId == sequence_.lastSent()) return false;
+  dropUnnamedAnswer(exchange.command);
+  return true;
+}
+
 UsbDevice::Taken UsbDevice::fetchPrevious(const Exchange& exchange, PreviousAnswer which) {
   constexpr auto kOperation = "ReadPrevData";
   const DEV_CMD& command = exchange.command;

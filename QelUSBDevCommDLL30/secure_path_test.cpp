@@ -168,7 +168,7 @@ TEST_F(Secure, TroubleWithAnAnswerEndsAsInTheClear) {
       {{FaultKind::CutAnswer, 30, 1, 'V'}, kDevDone},       {{FaultKind::CountTooLarge, 0, 1, 'V'}, kDevDone},
       {{FaultKind::OldAnswerFirst, 0, 1, 'V'}, kDevDone},   {{FaultKind::ForeignAnswerFirst, 0, 1, 'V'}, kDevDone},
       {{FaultKind::Leave, 10, 1, 'V'}, kDevDone},           {{FaultKind::Restart, 10, 1, 'V'}, kDevAnswerLost},
-      {{FaultKind::LostWrite, 10, 1, 'V'}, kDevAnswerLost},
+      {{FaultKind::LostWrite, 10, 1, 'V'}, kDevAnswerLost}, {{FaultKind::FailedWrite, 0, 1, 'V'}, kDevDone},
   };
   for (const bool hostIdentity : {true, false}) {
     connect();

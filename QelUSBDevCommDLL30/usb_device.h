@@ -94,7 +94,13 @@ class UsbDevice {
 
  private:
   enum class Fault { None, Request, NoByte, DriverError, Length, Echo };
-  enum class Sent { Whole, Perhaps, No, Outdated };
+  enum class Sent {
+    Whole,
+    Perhaps,  // the device left meanwhile
+    Cut,      // or whole, when only the device's acknowledgement got lost
+    No,
+    Outdated,
+  };
   enum class Taken {
     Yes,
     Damaged,  // its count or checksum is wrong
@@ -137,6 +143,7 @@ class UsbDevice {
   void repair(Fault fault, Time pause);
   bool dropAnswer(const DEV_CMD& command, Time timeout);  // the one that lies in the device; learns its id
   void dropUnnamedAnswer(const DEV_CMD& command);
+  bool neverArrived(const Exchange& exchange);
   Taken fetchPrevious(const Exchange& exchange, PreviousAnswer which);
   std::optional<Byte> askForAnswer(const Exchange& exchange, PreviousAnswer which);
   bool isWanted(const AnswerHead& head, const DEV_CMD& command, PreviousAnswer which);

@@ -19,7 +19,7 @@ enum class FaultKind {
 
   // Of a command frame.
   PartialWrite,  // `argument` bytes are taken, the frame is lost
-  FailedWrite,   // taken whole, reported as failed
+  FailedWrite,   // taken whole, but the acknowledgement is lost: nothing seems taken
   LostWrite,     // the device leaves for `argument` ms, the frame is lost
 
   // Of a command.

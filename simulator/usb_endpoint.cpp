@@ -97,7 +97,9 @@ std::optional<UsbEndpoint::Reply> UsbEndpoint::write(std::vector<Byte> bytes) {
   }
   record('O', *frame, command.fault ? command.fault : "");
   ++running_;
-  auto answer = reply(faults_.take(FaultKind::FailedWrite, mi) ? simulated_usb::kFailed : simulated_usb::kGood);
+  const bool isAcknowledged = !faults_.take(FaultKind::FailedWrite, mi);
+  if (!isAcknowledged) taken = 0;
+  auto answer = reply(isAcknowledged ? simulated_usb::kGood : simulated_usb::kFailed);
   answer.then = [this, frame, command, life = life_] { run(command, life); };  // the command's body lies in the frame
   return answer;
 }
