@@ -24,7 +24,8 @@ std::int32_t executeCommand(UsbDevice& device, const DEV_CMD& command, UsbDevice
   if (command.commandClass == kAskForLastAnswer) return fetchAnswer(device, command, timeout, response);
   std::int32_t code = kDevControlFailed;
   if (device.isStillAbsent()) return code;
-  if (!device.resynchronise(command)) device.sequence().setNext(1);
+  // In vain, the ids count on: with the same one again, this command could take a late answer to the one before.
+  device.resynchronise(command);
   if (command.bulkMi) device.dropStrayAnswers();
 
   for (int attempt = 1; attempt <= kTries; ++attempt) {

@@ -131,6 +131,18 @@ TEST_F(Recovery, ACommandThatNeverArrivedIsSoonGivenUp) {
   EXPECT_EQ(device.runs('W'), 1);
 }
 
+TEST_F(Recovery, ALateAnswerStaysThatOfItsCommandWhenNoIdsAreKnown) {
+  waits.resynchronisation = milliseconds(10);
+  machine.on('V', [](auto, auto body) { return MachineAnswer{.data = {body.begin(), body.end()}}; });
+  EXPECT_EQ(connect(), kDevDone);
+  device.fault({FaultKind::Busy, 0, kAlways});
+  device.fault({FaultKind::Slow, 300});
+  const std::vector<Byte> first{1}, second{2};
+  EXPECT_EQ(run({.bulkMi = 'V', .timeout = 10, .data = first}), kDevAnswerLost);
+  EXPECT_EQ(run({.bulkMi = 'V', .timeout = 5'000, .data = second}), kDevDone);
+  EXPECT_EQ(response.data, second);
+}
+
 TEST_F(Recovery, OthersAnswerWhileADeviceIsWaitedFor) {
   ScriptedMachine otherMachine;
   otherMachine.answer('V', {});

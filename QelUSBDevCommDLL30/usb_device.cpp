@@ -52,6 +52,7 @@ void UsbDevice::release() {
 void UsbDevice::wasUsedElsewhere() {
   ++openings_;
   resynchronised_ = !learnsLastId();
+  if (!resynchronised_) sequence_.setNext(1);  // until the device tells: the other process has gone on from the old id
 }
 
 void UsbDevice::startLog() {
