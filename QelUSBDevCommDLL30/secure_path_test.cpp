@@ -84,6 +84,15 @@ TEST_F(Secure, WithoutTheRightKeyNothingReachesTheMachine) {
   EXPECT_NE(traced(root).find("secure-channel.ini"), std::string::npos);
 }
 
+// The recycler counts a refused identity as a hardware error, which stays until a reset.
+TEST_F(Secure, AnAbsentDeviceHasRefusedNobody) {
+  device.leave();
+  for (const bool hostIdentity : {true, false}) {
+    EXPECT_EQ(send(hostIdentity, data), kDevControlFailed);
+    EXPECT_EQ(response.result, kResultNone);
+  }
+}
+
 TEST_F(Secure, ReportsToAHostInTheClearInAMessageOfItsOwn) {
   for (const bool hostIdentity : {true, false}) {
     connect();

@@ -206,7 +206,7 @@ SecureReply SecureSession::Run::introduceHost() {
 }
 
 SecureReply SecureSession::Run::verifyDevice(SecureReply answer) {
-  const bool refused = keepsRandom() && isDeviceError(headOf(answer.frame).status);
+  const bool refused = keepsRandom() && answer.code == kSecureDone && isDeviceError(headOf(answer.frame).status);
   if (answer.code != kSecureDone || refused) {
     if (options_.refusalIsCommunication) {
       if (answer.result == kNothing && !refused) return failed(kC1Command, {});
