@@ -28,7 +28,7 @@ class Secure : public PeerHolder, public TestDevice {
  protected:
   explicit Secure(const char* deviceName = "qel GVorn") : TestDevice(deviceName, kCommonFraming, &peer) {
     known::writeKeys(root.path());
-    host.addAdapter("02:00:00:00:00:01");
+    host.addAdapter("02:5e:c2:e7:ad:d7");  // such bytes stand in no frame by chance
     host.setDiskSerial(std::string(kSerial));
     machine.on('V', [](auto, auto body) { return MachineAnswer{.data = {body.begin(), body.end()}}; });
     EXPECT_EQ(connect(), kDevDone);
@@ -243,7 +243,7 @@ TEST_F(Secure, NoSecretIsTracedOrLogged) {
 
   const auto key = baseKey(0).value();
   std::vector<std::vector<Byte>> secrets{
-      {key.begin(), key.end()}, {2, 0, 0, 0, 0, 1}, {kSerial.begin(), kSerial.end()}};
+      {key.begin(), key.end()}, {0x02, 0x5E, 0xC2, 0xE7, 0xAD, 0xD7}, {kSerial.begin(), kSerial.end()}};
   for (const auto& number : drawn) {
     secrets.push_back(number);  // the device's proofs of the next command, and what the session keys are made of
     if (number.size() != identity.deviceRandom.size()) continue;
