@@ -44,14 +44,16 @@ void tellUnitError(const FrontParts& parts, const OPERATIONINFO& record, std::si
   parts.state.unitErrorTold = true;
 }
 
-// Notes that still lie there stay where they are, and stay watched: only an empty slot is closed.
+// Notes that still lie there stay where they are, and stay watched: only an empty slot is closed. A device that is
+// away, or has just come back, may have some: its shutter stays as it is, and the choice of notes refuses the payout.
 int prepareDispense(const FrontParts& parts) {
   const auto picture = parts.view.refresh();
   if (holdsNotes(picture.status.output) || holdsNotes(picture.status.dispenseStacker)) {
     TraceError(kTag, "Items have been left");
     return xfs::kItemsLeft;
   }
-  parts.position.takeOver();
+  if (!isEmpty(picture.status.output)) return 0;
+  parts.position.beginPayout();
   if (parts.recycler.GetShutterStatus(Shutter::Both) == kShutterOpen &&
       parts.recycler.CloseShutter(kPlainMove, picture.closesByMode(), false) != 0) {
     TraceError(kTag, "Shutter failed to close");

@@ -255,16 +255,37 @@ TEST(Service, ARetractBegunWhileTheDeviceIsAwayTellsOfNoTakenNotes) {
   }
 }
 
-TEST_F(Payout, ACommandThatCannotReachTheDeviceLeavesTheNotesWatched) {
-  EXPECT_EQ(terminal.result(302, dispense(380)), 0);
-  HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", 1);
-  service.recycler().failNext(Movement::CloseShutter, {.result = -14});
-  EXPECT_EQ(terminal.result(302, dispense(380)), -14);
-  EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 1);
-  service.recycler().takeNotes();
-  HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", 0);
+// The device may come back in the midst of the command: then its shutter would close over the notes.
+TEST_F(Payout, ACommandWhileTheDeviceIsAwayLeavesTheNotesToTheCustomer) {
+  const auto plug = [&](bool in) {
+    HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", !in);
+    EXPECT_TRUE(soon([&] { return terminal.ask(301)["fwDevice"] == (in ? 0 : 1); }));
+  };
+  EXPECT_EQ(terminal.result(302, dispense(380, false)), 0);
+  for (const int state : {2, 1}) {
+    plug(false);
+    EXPECT_EQ(terminal.result(302, dispense(100)), -306);
+    EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], state);
+    EXPECT_EQ(service.recycler().places().shutterOpen, state == 1);
+    if (state == 1) service.recycler().takeNotes();
+    plug(true);
+    if (state == 2) {
+      EXPECT_EQ(terminal.result(303, kAnywhere), 0);
+    }
+    EXPECT_EQ(terminal.ask(309, kAnywhere)["lpDenomination"]["ulAmount"], 380);
+  }
   EXPECT_TRUE(terminal.hears("309 0"));
   EXPECT_FALSE(service.recycler().places().shutterOpen);
+}
+
+TEST_F(Payout, RefusedOverNotesOfAPayInItDoesNotTellThePayoutBefore) {
+  EXPECT_EQ(terminal.result(302, dispense(380)), 0);
+  service.recycler().takeNotes();
+  EXPECT_TRUE(terminal.hears("309 0"));
+  EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);
+  service.recycler().insertNotes({{1, 2}});
+  EXPECT_EQ(terminal.result(302, dispense(380)), -336);
+  EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 2);
 }
 
 TEST_F(Payout, AClientWritesNoLineOfItsOwnIntoTheTrace) {

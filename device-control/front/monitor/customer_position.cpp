@@ -37,6 +37,11 @@ void CustomerPosition::takeOver() {
   if (isSlotKnown(view_.now())) end();
 }
 
+void CustomerPosition::beginPayout() {
+  takeOver();
+  isPayoutOver_ = false;
+}
+
 void CustomerPosition::reviewAfterConfiguration() {
   const auto picture = view_.now();
   if (watch_ == Watch::Nothing || !isEmpty(picture.status.output)) return;
@@ -49,6 +54,7 @@ void CustomerPosition::reviewAfterConfiguration() {
 void CustomerPosition::watchForgottenNotes() {
   const auto picture = view_.now();
   const auto& slot = picture.status.output;
+  if (isEmpty(slot)) isPayoutOver_ = true;
   if (watch_ != Watch::Nothing || !holdsNotes(slot) || slot.shutter == kShutterClosed || picture.isAbnormal()) return;
   TraceWarning(kTag, "Items lie at the open shutter, and nobody watches them");
   if (picture.record->cashIn.status == kCashInActive)
@@ -66,7 +72,8 @@ bool CustomerPosition::look() {
 
 bool CustomerPosition::holdsPayout() const {
   const auto picture = view_.now();
-  if (!isSlotKnown(picture)) return watch_ == Watch::Payout;
+  if (isPayoutOver_) return false;
+  if (!isSlotKnown(picture)) return watch_ == Watch::Payout || picture.record->presentState == kNotPresented;
   return holdsNotes(picture.status.output) || holdsNotes(picture.status.dispenseStacker);
 }
 
