@@ -130,6 +130,19 @@ TEST_P(Marsk, ALaterBundleCountsAsPresentedOnlyWhenTheShutterOpens) {
   EXPECT_EQ(record()->presented.amount, 200);
   EXPECT_EQ(recycler->Present(), 0);
   EXPECT_EQ(record()->presented.amount, 300);
+
+  // The device leaves as it shows the next one: the customer may have that.
+  bench.machine.takeNotes();
+  EXPECT_EQ(recycler->CloseShutter(0, false, false), 0);
+  EXPECT_EQ(recycler->Dispense({1}, true, delivered), 0);
+  bench.loseAnswer('E');
+  bench.afterCommand = [&](char mi, DEV_RESP&) {
+    if (mi == 'E') bench.unplug(true);
+  };
+  EXPECT_EQ(recycler->Present(), xfs::kHardwareError);
+  EXPECT_EQ(record()->presented.amount, 400);
+  EXPECT_EQ(record()->presentState, kPresentUnknown);
+  bench.unplug(false);
 }
 
 TEST_P(Marsk, ARejectedNoteCostsOneMore) {

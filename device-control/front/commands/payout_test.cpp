@@ -141,6 +141,10 @@ TEST_F(Payout, WatchesWhatAFailureLeavesInTheSlot) {
   service.recycler().failNext(Movement::Present, {.result = -14, .moves = true});
   EXPECT_EQ(terminal.result(302, dispense(80)), -14);
   EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 3);
+  service.recycler().failNext(Movement::Present, {.result = -14});
+  EXPECT_EQ(terminal.result(303, kAnywhere), -312);
+  EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 3) << "he may have taken some before";
+  EXPECT_EQ(terminal.result(303, kAnywhere), 0);
   service.recycler().takeNotes();
   EXPECT_TRUE(terminal.hears("309 0"));
   EXPECT_TRUE(soon([&] { return slot()["fwShutter"] == 0; }));

@@ -80,8 +80,7 @@ int presentNotes(const FrontParts& parts) {
   // Should the process end while the shutter opens, the record must not say that the customer has nothing.
   const auto unclear = parts.options.GetDisablePresentUnknownStatus() ? kPresented : kPresentUnknown;
   const auto before = static_cast<PresentState>(int{parts.view.now().record->presentState});
-  const bool presentedBefore = before == kPresented;  // an earlier bundle was
-  if (!presentedBefore && !parts.recycler.SetPresentStatus(unclear, false)) {
+  if (before != kPresented && !parts.recycler.SetPresentStatus(unclear, false)) {
     parts.recycler.SetPresentStatus(before, false);
     return refuse(kTag, xfs::kInternalError, "The operation record can't be written: the shutter stays closed");
   }
@@ -96,7 +95,8 @@ int presentNotes(const FrontParts& parts) {
   }
   TraceError(kTag, "Failed to Present with return %d", result);
   const bool outOfReach = picture.status.output.shutter == kShutterClosed || result == xfs::kPresentNoItems;
-  parts.recycler.SetPresentStatus(presentedBefore ? kPresented : outOfReach ? kNotPresented : unclear, false);
+  // What the customer has had within reach before, an earlier bundle or these notes, isn't denied again.
+  if (before == kNotPresented && outOfReach) parts.recycler.SetPresentStatus(kNotPresented, false);
   return result;
 }
 

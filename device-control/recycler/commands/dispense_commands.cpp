@@ -170,8 +170,9 @@ void DispenseCommands::bookBundle(const Delivered& bundle, bool presented) {
   const auto record = units_.record().access();
   record->presented.amount += sign * static_cast<std::int64_t>(bundle.amount);
   for (std::size_t i = 0; i < bundle.counts.size(); ++i) record->presented.counts[i] += sign * bundle.counts[i];
-  // Until the front tells the outcome: after a kill nobody knows whether the shutter has opened over this bundle.
-  if (presented && !host_.options.GetDisablePresentUnknownStatus()) record->presentState = kPresentUnknown;
+  // Until the outcome is known: after a kill nobody can tell whether the shutter has opened over this bundle.
+  const bool unclear = presented && !host_.options.GetDisablePresentUnknownStatus();
+  record->presentState = unclear ? kPresentUnknown : kPresented;  // as those before it were
   record.commit();
 }
 

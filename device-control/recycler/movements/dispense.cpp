@@ -109,11 +109,9 @@ int Dispenser::Present() {
     shutters_.closeOuter();
     recovery_.retractAfterFailure(kToRetractUnit, RecoveryOptions::of(options_));
   }
-  const bool presented = locked ? result != xfs::kPresentNoItems : shutters_.isOpen();
-  if (presented) {
-    commands_.notePresented(state_.lastDispensed);
-    laterBundle_.reset();
-  }
+  const auto shutter = !locked ? shutters_.shown() : result == xfs::kPresentNoItems ? kShutterClosed : kShutterOpen;
+  if (shutter == kShutterOpen) commands_.notePresented(state_.lastDispensed);
+  if (shutter != kShutterClosed) laterBundle_.reset();  // a device that has left meanwhile may have shown it
   bookLaterBundle(false);
   state_.lastDispensed = {};
   return result;

@@ -68,10 +68,10 @@ int Shutters::readyForNotes(std::uint16_t position) {
                       cash_.readyCashIn(counted ? kFurtherCount : kFirstCount));
 }
 
-bool Shutters::isOpen() {
+ShutterState Shutters::shown() {
   DEVICESTATUS status;
   status_.read(status);
-  return status.output.shutter == kShutterOpen;
+  return status.output.shutter;
 }
 
 ShutterState Shutters::state(Shutter which) {

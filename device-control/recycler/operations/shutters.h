@@ -10,7 +10,7 @@ class Shutters {
   Shutters(const Context& context, CommandSet& commands, DeviceStatus& status);
 
   int open(std::uint16_t position, bool adjustError);
-  bool isOpen();
+  ShutterState shown();  // by the status: one for both
   ShutterState state(Shutter which);
   // `checkOuter`: over a skewed note the inner shutter closes first.
   int close(std::uint16_t position, bool byMode, bool checkOuter);
