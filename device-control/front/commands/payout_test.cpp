@@ -282,6 +282,22 @@ TEST_F(Payout, ACommandWhileTheDeviceIsAwayLeavesTheNotesToTheCustomer) {
   EXPECT_FALSE(service.recycler().places().shutterOpen);
 }
 
+TEST(Service, APayoutRightBehindAnotherEndsThatFirst) {
+  HostedRecycler service({{keys::kCommon, "dwStatusPollingTime", 600'000}});
+  Terminal terminal;
+  terminal.open();
+  EXPECT_EQ(terminal.result(302, dispense(380)), 0);
+  service.recycler().dropNoteWhenClosing();
+  service.recycler().takeNotes();
+  EXPECT_EQ(terminal.result(302, dispense(100)), -336);
+  EXPECT_EQ(terminal.ask(309, kAnywhere)["lpDenomination"]["ulAmount"], 380);
+  service.recycler().takeNotes();
+  terminal.heard();
+  EXPECT_EQ(terminal.result(302, dispense(100)), 0);
+  EXPECT_EQ(terminal.heard().front(), "309 0");
+  EXPECT_EQ(service.recycler().places().slot, (CMarskSimulator::Notes{{1, 1}}));
+}
+
 TEST_F(Payout, RefusedOverNotesOfAPayInItDoesNotTellThePayoutBefore) {
   EXPECT_EQ(terminal.result(302, dispense(380)), 0);
   service.recycler().takeNotes();

@@ -54,7 +54,7 @@ void CustomerPosition::reviewAfterConfiguration() {
 void CustomerPosition::watchForgottenNotes() {
   const auto picture = view_.now();
   const auto& slot = picture.status.output;
-  if (isEmpty(slot)) isPayoutOver_ = true;
+  if (isEmpty(slot) && watch_ != Watch::Payout) isPayoutOver_ = true;  // else he may still drop a note
   if (watch_ != Watch::Nothing || !holdsNotes(slot) || slot.shutter == kShutterClosed || picture.isAbnormal()) return;
   TraceWarning(kTag, "Items lie at the open shutter, and nobody watches them");
   if (picture.record->cashIn.status == kCashInActive)

@@ -49,7 +49,7 @@ class CustomerPosition {
   // halfway or an earlier run has left them.
   void watchForgottenNotes();
 
-  // One look by the monitor. True when a payout has been taken.
+  // One look by the monitor, or by a payout that comes before it. True when a payout has been taken.
   bool look();
   // The same by a payout that has more bundles to give, and so keeps the monitor away. The payout doesn't end by it.
   bool lookAtBundle(const std::function<bool()>& ended);
