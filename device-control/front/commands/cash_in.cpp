@@ -166,6 +166,10 @@ ServiceReply CQelVornDev::OnCimCashIn() {
   if (picture.status.cashInStacker == kStackerFull) return refuse(xfs::kCimTooManyItems, "cash-in stacker full");
   if (!picture.isOnline()) return refuse(xfs::kHardwareError, "device inoperable!");
 
+  // It waits for its 303, and would be credited to whoever pays in.
+  if (picture.record->presentState == kNotPresented && position_.holdsPayout())
+    return refuse(xfs::kCimPositionNotEmpty, "a payout that nobody has seen lies in the slot");
+
   Insertion insertion(parts_, Insertion::kForCashIn);
   if (!CustomerPosition::isShutterOurs(options_)) {
     if (const auto answer = checkApplicationsShutter(parts_, insertion)) return *answer;

@@ -308,6 +308,18 @@ TEST_F(Payout, RefusedOverNotesOfAPayInItDoesNotTellThePayoutBefore) {
   EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 2);
 }
 
+TEST_F(Payout, IsNotPaidInBeforeItIsPresented) {
+  EXPECT_EQ(terminal.result(302, dispense(380, false)), 0);
+  EXPECT_EQ(terminal.result(1301, Json::object()), 0);
+  EXPECT_EQ(terminal.result(1302), -1328);
+  EXPECT_EQ(terminal.result(303, kAnywhere), 0);
+  service.recycler().takeNotes();
+  EXPECT_TRUE(terminal.hears("309 0"));
+  EXPECT_EQ(terminal.result(1306), 0);
+  service.recycler().insertNotes({{1, 2}});
+  EXPECT_EQ(terminal.result(1307) + terminal.result(1302), 0);
+}
+
 TEST_F(Payout, AClientWritesNoLineOfItsOwnIntoTheTrace) {
   EXPECT_EQ(terminal.result(323, {{"lpPhysicalPositionName", "X\nforged"}}), -52);
   const auto trace = readFile(std::filesystem::directory_iterator(installationRoot() / "Oscavel/Trace")->path());
