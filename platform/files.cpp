@@ -13,8 +13,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr char kBeside[] = ".new";        // behind the name of a file that is being replaced
-constexpr char kSwapped[] = ".new-swap";  // of the one that takes turns with it
+// Behind the name of a file that is being replaced, and of the one that takes turns with it. No hand names its own
+// files so, and `removeLeftovers` takes only these.
+constexpr char kBeside[] = ".beside", kSwapped[] = ".beside-swap";
 
 std::error_code lastError() { return {errno, std::generic_category()}; }
 
@@ -87,7 +88,18 @@ bool writeWhole(int fd, std::string_view content) {
   return true;
 }
 
-std::error_code replaceFile(const fs::path& file, std::string_view content, mode_t mode, Flush flush) {
+FileState FileState::of(const struct stat& status) {
+  constexpr std::int64_t kSecond = 1'000'000'000;
+  return {status.st_dev, status.st_ino, status.st_size, status.st_mtim.tv_sec * kSecond + status.st_mtim.tv_nsec};
+}
+
+FileState FileState::of(const fs::path& file) {
+  struct stat status{};
+  return ::stat(file.c_str(), &status) == 0 ? of(status) : FileState();
+}
+
+std::error_code replaceFile(const fs::path& file, std::string_view content, mode_t mode, Flush flush,
+                            const FileState* expected) {
   static std::atomic<unsigned> counter = 0;
   std::error_code error;
   fs::create_directories(folderOf(file), error);
@@ -98,8 +110,14 @@ std::error_code replaceFile(const fs::path& file, std::string_view content, mode
   const fs::path beside = file.string() + kBeside + std::to_string(::getpid()) + "-" + std::to_string(++counter);
   Descriptor fd(::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
   if (!fd) return lastError();
+  const auto isAsExpected = [&] {
+    if (!expected || FileState::of(file) == *expected) return true;
+    errno = ECANCELED;
+    return false;
+  };
   if (!writeWhole(fd.get(), content) || ::fchmod(fd.get(), mode) != 0 ||
-      (flush != Flush::No && ::fdatasync(fd.get()) != 0) || ::rename(beside.c_str(), file.c_str()) != 0) {
+      (flush != Flush::No && ::fdatasync(fd.get()) != 0) || !isAsExpected() ||
+      ::rename(beside.c_str(), file.c_str()) != 0) {
     error = lastError();
     ::unlink(beside.c_str());
     return error;

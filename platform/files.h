@@ -2,8 +2,9 @@
 // and how names from outside become part of a path.
 #pragma once
 
-#include <sys/types.h>
+#include <sys/stat.h>
 
+#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -20,10 +21,23 @@ enum class Flush {
   Yes,      // two: the new content is there from now on
 };
 
+// Tells whether a file has changed, whoever has written it. A missing one has a state, too.
+struct FileState {
+  dev_t disk = 0;
+  ino_t number = 0;
+  off_t size = 0;
+  std::int64_t changed = 0;  // ns
+
+  static FileState of(const std::filesystem::path& file);
+  static FileState of(const struct stat& status);
+  bool operator==(const FileState&) const = default;
+};
+
 // Writes beside, flushes, renames, flushes the folder: afterwards the old or the new content is there, whole.
 // Missing folders are made. The permissions of an existing file stay; `mode` is for a new one.
+// With `expected` the file is left alone when it has another state by then: the error is operation_canceled.
 std::error_code replaceFile(const std::filesystem::path& file, std::string_view content, mode_t mode = 0640,
-                            Flush flush = Flush::Yes);
+                            Flush flush = Flush::Yes, const FileState* expected = nullptr);
 
 // The same as `Flush::Yes` for a file that one writer replaces again and again, with half the waiting. The two swap
 // names, so the content before stays beside the file, and its place on the disk takes the next one: the file system has

@@ -7,6 +7,7 @@
 
 #include <csignal>
 #include <thread>
+#include <utility>
 
 #include "platform/bytes.h"
 #include "platform/ini_file.h"
@@ -57,6 +58,20 @@ TEST(Files, TwoContentsTakeTurnsInAFile) {
   EXPECT_EQ(readFile(copy), "4") << "a copy by name stays as it is";
   removeLeftovers(file);
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root / "new"), {}), 1);
+}
+
+TEST(IniFile, AChangeTakesNothingFromAHandThatKnowsNoLock) {
+  TestRoot root;
+  const auto file = root / "a.ini", prepared = root / "a.ini.new";
+  for (const auto& each : {file, prepared}) ASSERT_FALSE(replaceFile(each, "[A]\nx=1\n"));
+  bool saved = false;
+  const auto change = [&](IniFile& ini) {
+    if (!std::exchange(saved, true)) replaceFile(file, "[A]\nx=2\n");
+    return ini.set("A", "y", "3");
+  };
+  EXPECT_FALSE(IniFile::update(file, change));
+  EXPECT_EQ(readFile(file), "[A]\nx=2\ny=3\n");
+  EXPECT_TRUE(std::filesystem::exists(prepared));
 }
 
 TEST(IniFile, ReadsAsTechniciansWrite) {

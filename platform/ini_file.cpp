@@ -196,15 +196,20 @@ std::error_code IniFile::update(const std::filesystem::path& file, const std::fu
     if (errno != EINTR) return {errno, std::generic_category()};
   if (!lock) return {errno, std::generic_category()};
 
-  IniFile ini = load(file, &error);
-  if (error && error != std::errc::no_such_file_or_directory) return error;  // never replace what can't be read
-  const bool isNew = static_cast<bool>(error);
-  const std::string before = ini.text();
-  if (!change(ini)) return std::make_error_code(std::errc::invalid_argument);
-  const std::string after = ini.text();
-  if (after == before && !isNew) return {};
-  removeLeftovers(file);
-  return replaceFile(file, after, mode, flush);
+  // An editor knows no lock. What it saves while the change is on its way to the disk must not be lost.
+  do {
+    const auto state = FileState::of(file);
+    IniFile ini = load(file, &error);
+    if (error && error != std::errc::no_such_file_or_directory) return error;  // never replace what can't be read
+    const bool isNew = static_cast<bool>(error);
+    const std::string before = ini.text();
+    if (!change(ini)) return std::make_error_code(std::errc::invalid_argument);
+    const std::string after = ini.text();
+    if (after == before && !isNew) return {};
+    removeLeftovers(file);
+    error = replaceFile(file, after, mode, flush, &state);
+  } while (error == std::errc::operation_canceled);
+  return error;
 }
 
 std::error_code IniFile::write(const std::filesystem::path& file, std::string_view section, std::string_view key,

@@ -45,7 +45,8 @@ class IniFile {
 
   // Locks FILE.lock, reads the file again, lets `change` work on it and replaces the file, so that writers
   // in several processes lose nothing. `change` gives false to leave the file as it is; then the result is
-  // an invalid_argument error. A change that changes nothing writes nothing.
+  // an invalid_argument error. A change that changes nothing writes nothing. `change` is called again when somebody
+  // without the lock, as an editor, has saved the file meanwhile.
   static std::error_code update(const std::filesystem::path& file, const std::function<bool(IniFile&)>& change,
                                 mode_t mode = 0640, Flush flush = Flush::Yes);
   static std::error_code write(const std::filesystem::path& file, std::string_view section, std::string_view key,

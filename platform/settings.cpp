@@ -15,11 +15,6 @@ namespace {
 constexpr std::string_view kBinary = "hex:";
 constexpr mode_t kOwnerOnly = 0600;  // the file holds a key
 
-bool sameFile(const struct stat& left, const struct stat& right) {
-  return left.st_ino == right.st_ino && left.st_dev == right.st_dev && left.st_size == right.st_size &&
-         left.st_mtim.tv_sec == right.st_mtim.tv_sec && left.st_mtim.tv_nsec == right.st_mtim.tv_nsec;
-}
-
 }  // namespace
 
 Settings::Settings(std::filesystem::path file) : file_(std::move(file)) {}
@@ -34,12 +29,9 @@ Settings& Settings::ofInstallation() {
 
 std::shared_ptr<const IniFile> Settings::current() const {
   const std::lock_guard lock(mutex_);
-  struct stat now{};
-  if (::stat(file_.c_str(), &now) != 0) {
-    if (read_) content_ = std::make_shared<IniFile>(), read_.close();
-    return content_;
-  }
-  if (read_ && sameFile(now, status_)) return content_;
+  const auto now = FileState::of(file_);
+  // Empty or gone: an editor is saving it, or a hand has slipped.
+  if (now.size == 0 || (read_ && now == state_)) return content_;
 
   // The descriptor is opened before the read; a file that is replaced in between is read again next time.
   struct stat then{};
@@ -47,10 +39,10 @@ std::shared_ptr<const IniFile> Settings::current() const {
   if (!opened || ::fstat(opened.get(), &then) != 0) return content_;
   std::error_code error;
   auto content = IniFile::load("/proc/self/fd/" + std::to_string(opened.get()), &error);
-  if (error) return content_;
+  if (error || content.text().empty()) return content_;
   content.joinSections();
   read_ = std::move(opened);
-  status_ = then;
+  state_ = FileState::of(then);
   return content_ = std::make_shared<IniFile>(std::move(content));
 }
 
@@ -79,7 +71,9 @@ std::error_code Settings::update(const std::function<bool(IniFile&)>& change, Fl
   if (::stat(file_.c_str(), &status) == 0 && status.st_mode & (S_IRWXG | S_IRWXO) &&
       ::chmod(file_.c_str(), status.st_mode & S_IRWXU) != 0)
     return {errno, std::generic_category()};
+  const auto known = current();
   const auto joinAndChange = [&](IniFile& ini) {
+    if (ini.text().empty()) ini = *known;
     ini.joinSections();
     return change(ini);
   };

@@ -2,10 +2,10 @@
 // one value. Values have no types: a number is decimal, negative or 0x; binary values are "hex:" and digits.
 // A section may stand more than once, as when a script appends to the file; the first line of a value counts.
 //
-// Any process may write at any time, and technicians edit the file by hand. Readers see a change at once.
+// Any process may write at any time, and technicians edit the file by hand. Readers see a change at once. Only a file
+// that is emptied or deleted changes nothing for whoever has read it: its values hold, and the next write brings them
+// back.
 #pragma once
-
-#include <sys/stat.h>
 
 #include <cstdint>
 #include <filesystem>
@@ -52,6 +52,6 @@ class Settings {
   mutable std::mutex mutex_;
   // The file that was read stays open: so its inode number can't be given to one of its successors.
   mutable Descriptor read_;
-  mutable struct stat status_{};
+  mutable FileState state_;
   mutable std::shared_ptr<const IniFile> content_ = std::make_shared<IniFile>();
 };

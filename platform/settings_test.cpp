@@ -56,6 +56,22 @@ TEST(Settings, AChangeByHandCountsAtOnce) {
   }
 }
 
+TEST(Settings, AFileThatIsEmptiedOrDeletedComesBack) {
+  TestRoot root;
+  const auto file = root / "settings.ini";
+  ASSERT_FALSE(replaceFile(file, "[K]\nvalue=1\n"));
+  Settings settings(file);
+  for (int i = 1; i < 5; ++i) {
+    EXPECT_EQ(settings.number("K", "value"), i);
+    if (i % 2 == 0) std::filesystem::remove(file);
+    if (i % 2 == 1) std::ofstream(file, std::ios::trunc).flush();
+    EXPECT_EQ(settings.number("K", "value"), i);
+    EXPECT_FALSE(settings.setNumber("K", "other", i));
+    EXPECT_EQ(Settings(file).number("K", "value"), i);
+    EXPECT_FALSE(settings.setNumber("K", "value", i + 1));
+  }
+}
+
 TEST(Settings, ASectionMayStandAgain) {
   TestRoot root;
   const auto file = root / "settings.ini";
