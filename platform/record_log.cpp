@@ -13,6 +13,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/clock_leap.h"
 #include "platform/disk_room.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -107,21 +108,13 @@ bool writePicture(const fs::path& file, std::string_view content) {
   return false;
 }
 
-std::optional<sys_days> dateOf(const std::string& dayFolder) {
-  if (dayFolder.size() != 8 || dayFolder.find_first_not_of("0123456789") != dayFolder.npos) return std::nullopt;
-  const int number = std::stoi(dayFolder);
-  const auto month = static_cast<unsigned>(number / 100 % 100), day = static_cast<unsigned>(number % 100);
-  const auto date = std::chrono::year(number / 10000) / month / day;
-  return date.ok() ? std::optional<sys_days>(date) : std::nullopt;
-}
-
 // Takes the set's files out of the folders of days before `limit`, and each folder that is empty then.
 // Without a target the files are deleted.
 void takeAway(const fs::path& folder, const std::string& set, sys_days limit, const fs::path& target) {
   std::error_code error, kept;
   for (fs::directory_iterator day(folder, error), end; !error && day != end; day.increment(error)) {
     const auto name = day->path().filename();
-    if (const auto date = dateOf(name); !date || *date >= limit) continue;
+    if (const auto date = dateOf(name.native()); !date || *date >= limit) continue;
     std::error_code unreadable;
     for (fs::directory_iterator file(day->path(), unreadable); !unreadable && file != end; file.increment(unreadable)) {
       const auto own = file->path().filename();
@@ -136,6 +129,7 @@ void takeAway(const fs::path& folder, const std::string& set, sys_days limit, co
 }
 
 void removeOldFiles(const RecordLog::Rules& rules, sys_days today) try {
+  if (mayHaveLeapt(rules.folder, today)) return;
   const auto limit = today - days(rules.daysKept);
   if (rules.backupDays <= 0) return takeAway(rules.folder, rules.set, limit, {});
   const auto backupLimit = limit - days(rules.backupDays);
@@ -196,7 +190,8 @@ bool RecordLog::write(const Record& record) noexcept try {
 
 void RecordLog::followDay(sys_days today) {
   const std::lock_guard lock(mutex_);
-  if (today <= day_) return;
+  // The day before: a record from just before midnight. An earlier one: the clock was ahead, and is right again.
+  if (today == day_ || today == day_ - days(1)) return;
   day_ = today;
   if (rules_.daysKept >= 0) cleaner_ = std::jthread(removeOldFiles, rules_, today);
 }

@@ -100,6 +100,23 @@ TEST(RecordLog, OldFilesOfTheSetGo) {
     EXPECT_EQ(fs::exists(root / file), there) << file;
 }
 
+TEST(RecordLog, AClockThatIsAheadForAMomentCostsNoLogs) {
+  TestRoot root;
+  LocalTime now = kMorning;
+  {
+    RecordLog log({.set = "Marsk", .folder = root / "log", .daysKept = 7}, [&] { return now; });
+    log.define(kFrames);
+    EXPECT_TRUE(log.write({}));
+    now.year = 2036;
+    EXPECT_TRUE(log.write({}));
+    ASSERT_FALSE(replaceFile(root / "log/20260301/Marsk_A0.LOG", "x"));
+    now = kMorning, ++now.day;
+    EXPECT_TRUE(log.write({}));
+  }
+  EXPECT_TRUE(fs::exists(root / "log/20260314"));
+  EXPECT_FALSE(fs::exists(root / "log/20260301")) << "the right day cleans up again";
+}
+
 TEST(RecordLog, FullFilesArePutAside) {
   TestRoot root;
   RecordLog log({.set = "Marsk", .folder = root / "log", .fullSize = 1, .fullFiles = 2}, [] { return kMorning; });

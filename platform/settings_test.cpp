@@ -11,6 +11,7 @@
 #include <fstream>
 #include <functional>
 
+#include "platform/local_time.h"
 #include "platform/testing/test_root.h"
 #include "platform/testing/traces.h"
 #include "platform/text.h"
@@ -133,6 +134,20 @@ TEST(Trace, OneLineWithSixFieldsAndNoHarmWithoutAFolder) {
   TestRoot other;
   std::ofstream(other / "Oscavel") << "a file in the folder's place";
   traceLine("COMMON", "SP", "NORMAL", "Tag", "lost");
+}
+
+TEST(Trace, OldFilesGoUnlessTheClockMayHaveLeapt) {
+  using namespace std::chrono_literals;
+  for (const bool ranYesterday : {false, true}) {
+    TestRoot root;
+    const auto folder = root / "Oscavel/Trace", old = folder / "20200101.log";
+    ASSERT_FALSE(replaceFile(old, "a line"));
+    std::filesystem::last_write_time(old, std::filesystem::file_time_type::clock::now() - 31 * 24h);
+    const auto yesterday = LocalTime::of(std::chrono::system_clock::now() - 24h).text("%04d%02d%02d.log");
+    if (ranYesterday) replaceFile(folder / yesterday, "a line");
+    traceLine("COMMON", "SP", "NORMAL", "Tag", "text");
+    EXPECT_EQ(std::filesystem::exists(old), !ranYesterday);
+  }
 }
 
 TEST(Trace, GoesOnAfterAFullDiskAndWhenItsFileIsDeleted) {

@@ -10,8 +10,10 @@
 #include <mutex>
 #include <utility>
 
+#include "platform/clock_leap.h"
 #include "platform/disk_room.h"
 #include "platform/files.h"
+#include "platform/local_time.h"
 #include "platform/text.h"
 
 namespace fs = std::filesystem;
@@ -19,6 +21,8 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr auto kKept = std::chrono::hours(24 * 30);
+
+fs::path folderBelow(const fs::path& root) { return root / "Oscavel/Trace"; }
 
 // The open file of the present day, and the second that was last written out as text.
 struct TraceFile {
@@ -38,7 +42,7 @@ struct TraceFile {
     const int today = local.tm_year * 366 + local.tm_yday;
     if (day == today && root == presentRoot.native()) return;
     root = presentRoot.native(), day = today, measured = -1;
-    folder = presentRoot / "Oscavel/Trace";
+    folder = folderBelow(presentRoot);
     std::error_code ignored;
     fs::create_directories(folder, ignored);
     const auto name = formatted("%04d%02d%02d.log", local.tm_year + 1900, local.tm_mon + 1, local.tm_mday);
@@ -59,6 +63,7 @@ struct TraceFile {
   }
 
   void removeOld() const {
+    if (clockMayHaveLeapt()) return;
     std::error_code ignored;
     const auto limit = fs::file_time_type::clock::now() - kKept;
     for (fs::directory_iterator entry(folder, ignored), end; !ignored && entry != end; entry.increment(ignored))
@@ -68,6 +73,8 @@ struct TraceFile {
 };
 
 }  // namespace
+
+bool clockMayHaveLeapt() { return mayHaveLeapt(folderBelow(installationRoot()), LocalTime::now().date()); }
 
 void traceLine(std::string_view component, std::string_view subComponent, std::string_view level, std::string_view tag,
                std::string_view text) noexcept try {

@@ -9,3 +9,6 @@
 // a line that can't be written is lost. Files older than 30 days go with the first line of a day.
 void traceLine(std::string_view component, std::string_view subComponent, std::string_view level, std::string_view tag,
                std::string_view text) noexcept;
+
+// By the days that have a trace: for whoever else deletes what is old.
+bool clockMayHaveLeapt();

@@ -5,6 +5,7 @@
 #include "device-control/recycler/checker/job_texts.h"
 #include "platform/disk_room.h"
 #include "platform/files.h"
+#include "platform/trace.h"
 
 namespace fs = std::filesystem;
 
@@ -121,7 +122,7 @@ void Retention::cleanUpSoon() {
   isNewDay();
   worker_.post([this](const std::stop_token& stop) {
     const JobTrace trace(jobs::kCleanUp);
-    CleanUpLogFolders(options_, SystemClock::now(), stop);
+    if (!clockMayHaveLeapt()) CleanUpLogFolders(options_, SystemClock::now(), stop);
   });
 }
 

@@ -9,6 +9,7 @@
 #include "device-control/recycler/serials/rejected_values.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
+#include "platform/trace.h"
 
 namespace {
 
@@ -44,6 +45,7 @@ SerialNumbers::SerialNumbers(const Context& context, Collector& collector)
 }
 
 void SerialNumbers::removeOldData() {
+  if (clockMayHaveLeapt()) return;
   rows_.removeOld();
   if (host_.options.IsSaveFsnFile()) records_.fsn().DeleteFsnData(host_.options.GetFSNDaysToLeft());
 }
