@@ -118,6 +118,18 @@ TEST_F(Pictures, RowsAndFsnRecordsGetThoseOfTheirOwnNote) {
   EXPECT_EQ(fsn.substr(kGlyph, 5) + fsn.substr(kGlyph + kRecord, 6), "FIRSTSECOND");
 }
 
+TEST_F(Pictures, PayoutsOfOneSecondKeepTheirOwn) {
+  switchOn(0);
+  startReady();
+  for (int i = 0; i < 3; ++i) {
+    ASSERT_EQ(pay({1}), 0);
+    handOut();
+  }
+  recycler.reset();
+  EXPECT_EQ(files(R"(_01\.gsn$)").size(), 3u);
+  EXPECT_EQ(files("SERIALNUMBERLIST").size(), 3u);
+}
+
 TEST_F(Pictures, AWholeNoteLiesBesideItsSerialNumber) {
   switchOn(1);
   set(keys::kSerialNumber, "dwSaveSerialNoteImage", 0x20);

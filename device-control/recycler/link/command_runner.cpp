@@ -33,6 +33,18 @@ Motion CommandRunner::motion() const {
   return {host_.options.IsRecoveryMode(), static_cast<Byte>(host_.options.GetSysConfigValue("CountSpeed", 1))};
 }
 
+// Lists and pictures of notes are named by the second of their command. No two commands share one, or the picture of
+// one note would pass for another's.
+LocalTime CommandRunner::timeOf(const CommandRow& row) {
+  using namespace std::chrono;
+  const auto now = system_clock::now();
+  if (!row.movesNotes) return LocalTime::of(now);
+  const bool isTaken =
+      lastMovement_ >= floor<seconds>(now) && lastMovement_ < now + 1min;  // else the clock was set back
+  lastMovement_ = isTaken ? lastMovement_ + 1s : floor<seconds>(now);
+  return LocalTime::of(isTaken ? lastMovement_ : now);
+}
+
 Answer CommandRunner::send(const CommandRow& row, std::span<const Byte> data, bool plainSystemInfo) {
   DEV_CMD command;
   command.commandClass = 'A';
@@ -42,7 +54,7 @@ Answer CommandRunner::send(const CommandRow& row, std::span<const Byte> data, bo
 
   for (auto* watcher : watchers_) watcher->before(row);
   Answer answer;
-  answer.sent = LocalTime::now();
+  answer.sent = timeOf(row);
   answer.replyAt = row.reply;
   answer.form = device_.form();
   int returned = link_.ExecuteCommand(CQelDevCommWrapper::kMainUnit, command, answer.response, plainSystemInfo);

@@ -77,6 +77,7 @@ class CommandRunner {
 
  private:
   Answer send(const CommandRow& row, std::span<const Byte> data, bool plainSystemInfo);
+  LocalTime timeOf(const CommandRow& row);
   void take(const CommandRow& row, const Answer& answer);
   void follow(LogicalUtc::Verdict verdict);
   void noteWords(const OperationReply& reply);
@@ -89,6 +90,7 @@ class CommandRunner {
   CashUnits& units_;
   LogicalUtc utc_{host_};
   std::vector<CommandWatcher*> watchers_;
+  std::chrono::sys_seconds lastMovement_{};  // when notes were last sent on their way; such commands never overlap
 
   std::atomic<std::uint8_t> statusFlags_ = 0;
   std::atomic<bool> linkLost_ = false;
