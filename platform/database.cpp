@@ -20,6 +20,12 @@ Database::Database(const std::filesystem::path& file, Access access) {
 
 void Database::Close::operator()(sqlite3* connection) const { sqlite3_close_v2(connection); }
 
+bool Database::hasLostItsFile() const {
+  int moved = 0;
+  return *this && sqlite3_file_control(connection_.get(), nullptr, SQLITE_FCNTL_HAS_MOVED, &moved) == SQLITE_OK &&
+         moved;
+}
+
 int Database::errorCode() const { return sqlite3_errcode(connection_.get()); }
 std::string Database::error() const { return sqlite3_errmsg(connection_.get()); }
 

@@ -22,6 +22,8 @@ class Database {
   Database(const std::filesystem::path& file, Access access);
 
   explicit operator bool() const { return connection_ && open_; }
+  // Whether the file was deleted, or bears another name. SQLite still takes rows, and nobody will find them.
+  bool hasLostItsFile() const;
   int errorCode() const;      // of the last failure, as SQLite numbers them: 14 no such file, 26 no database
   std::string error() const;  // the same in words
 

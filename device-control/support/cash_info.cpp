@@ -93,17 +93,23 @@ std::string timeText(const LocalTime& time) {
 int CDBControl::OpenDB(bool use, const std::filesystem::path& file) {
   if (!use) return 0;
   CloseDB();
+  if (!connect(file)) return 0;
+  file_ = file;
+  return 1;
+}
+
+bool CDBControl::connect(const std::filesystem::path& file) {
+  database_ = Database();  // first: two connections of a process would take each other's locks
   Database database(file, Database::Access::kWrite);
   // SQLite opens any file: only a look at the table tells whether it is the right one.
   if (!database.run("SELECT SNDate FROM CrmCashInfoDetails LIMIT 1")) {
     TraceError("CDBControl::OpenDB", "%s is no cash-information database: %s. To make one: sqlite3 %s < cash_info.sql",
                file.string(), database.error(), file.string());
-    return 0;
+    return false;
   }
   database.run("PRAGMA journal_mode = WAL");  // else a search would keep the commands from writing
   database_ = std::move(database);
-  file_ = file;
-  return 1;
+  return true;
 }
 
 int CDBControl::CloseDB() {
@@ -115,7 +121,8 @@ int CDBControl::CloseDB() {
 int CDBControl::InsertCashinfo(std::string_view kind, const LocalTime& time, std::string_view journalNo,
                                std::string_view accountNo, std::span<const CashInfoNote> notes) {
   constexpr char kTag[] = "CDBControl::InsertCashinfo";
-  if (!database_) return 0;
+  const bool isConnected = database_ && !database_.hasLostItsFile();
+  if (file_.empty() || (!isConnected && !connect(file_))) return 0;
   Transaction transaction(database_);
   if (!transaction) return failed(kTag, "The begin", database_);
   auto insert = database_.prepare(kInsert);

@@ -58,8 +58,10 @@ class CDBControl {
   int DeleteCashinfo(std::uint32_t days, const LocalTime& today = LocalTime::now());
 
  private:
-  std::filesystem::path file_;
-  Database database_;  // closed: not in use
+  bool connect(const std::filesystem::path& file);
+
+  std::filesystem::path file_;  // empty: not in use
+  Database database_;           // closed also while the file is gone
 };
 
 void TraceSerialNumberRecord(std::string_view tag, std::string_view message, const CashInfoSnQuery& query);

@@ -20,10 +20,13 @@ using Serials = std::multiset<std::string>;
 class CashInfo : public ::testing::Test {
  protected:
   CashInfo() {
+    makeFile();
+    EXPECT_EQ(control.OpenDB(true, file), 1);
+  }
+  void makeFile() const {
     const auto sql = std::filesystem::canonical("/proc/self/exe").parent_path() / "cash_info.sql";
     const auto command = formatted("sqlite3 \"%s\" < \"%s\" > /dev/null", file.string(), sql.string());
     EXPECT_EQ(std::system(command.c_str()), 0);
-    EXPECT_EQ(control.OpenDB(true, file), 1);
   }
   int insert(const char* serial, const LocalTime& time = {2024, 5, 17, 8}, const char* journal = "J1") {
     const CashInfoNote note{serial, "image.bmp", true, 5};
@@ -127,6 +130,15 @@ TEST_F(CashInfo, ACallStoresAllNotesOrNone) {
   EXPECT_EQ(status, 0);
   EXPECT_EQ(control.OpenDB(true, file), 1);
   EXPECT_EQ(bySerial(""), Serials{});
+}
+
+TEST_F(CashInfo, RowsGoWhereTheFileIs) {
+  EXPECT_EQ(insert("deleted"), 1);
+  std::filesystem::remove(file);
+  EXPECT_EQ(insert("nowhere"), 0);
+  makeFile();
+  EXPECT_EQ(insert("new"), 1);
+  EXPECT_EQ(bySerial(""), Serials{"new"});
 }
 
 TEST_F(CashInfo, ASearchKeepsNobodyFromWriting) {
