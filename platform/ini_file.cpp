@@ -111,6 +111,20 @@ std::vector<IniFile::Entry> IniFile::entries(std::string_view section) const {
 
 bool IniFile::hasSection(std::string_view section) const { return find(section) != nullptr; }
 
+std::vector<int> IniFile::strayLines() const {
+  std::vector<int> numbers;
+  int number = 1;
+  for (const Section& section : sections_)
+    for (const Line& line : section.lines) {
+      const auto content = trimmed(line.raw);
+      const bool isPlain =
+          content.empty() || content == kUtf8Mark || std::string_view(";#[").find(content.front()) != content.npos;
+      if (!isPlain && (line.key.empty() || &section == sections_.data())) numbers.push_back(number);
+      number += line.raw.ends_with('\n');
+    }
+  return numbers;
+}
+
 bool IniFile::set(std::string_view section, std::string_view key, std::string_view value) {
   section = trimmed(section), key = trimmed(key);
   if (!fitsOnALine(section) || !fitsOnALine(key) || !fitsOnALine(value)) return false;

@@ -32,6 +32,8 @@ class IniFile {
   std::vector<std::string> sections() const;                   // in file order
   std::vector<Entry> entries(std::string_view section) const;  // every line of the section, in file order
   bool hasSection(std::string_view section) const;
+  // The numbers of the lines that hold nothing for anybody, and aren't comments: without '=', or before any section.
+  std::vector<int> strayLines() const;
 
   // False, and nothing changed: a name or value that has a line break or isn't UTF-8, a section with ']', a key with
   // '=' or one that would read as a comment or section.

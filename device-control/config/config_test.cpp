@@ -5,6 +5,7 @@
 #include "device-control/support/keys.h"
 #include "platform/settings.h"
 #include "platform/testing/test_root.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -88,13 +89,18 @@ TEST(Property, ValuesOfACallCountAtOnceAllOthersAfterARestart) {
 TEST(Property, WhatAHandHasWrittenCountsOrIsTraced) {
   TestRoot root;
   const std::string section = "[" + std::string(keys::kCommon) + "]\n";
-  replaceFile(root / "settings.ini", section + "; none yet\n\n[Other]\ndwTimes=3 times\nUsbId=1234:00ab ; here\n" +
-                                         section + "dwMaxAcceptCount=100\ndwMaxAcceptCount=50");
+  replaceFile(root / "settings.ini", "early=1\n" + section +
+                                         "; none yet\n\n[Other]\ndwTimes=3 times\nUsbId=1234:00ab ; here\n" +
+                                         "EPDownloadOption=off\ndwMisfeedRetry 2\n# a remark\n" + section +
+                                         "dwMaxAcceptCount=100\ndwMaxAcceptCount=50");
   EXPECT_EQ(Property().GetMaxAcceptCount(), 100u);
   const std::string log = traced(root);
   EXPECT_NE(log.find("[Other] dwTimes=3 times can't be read"), log.npos);
   EXPECT_NE(log.find("[Other] UsbId=1234:00ab ; here can't be read"), log.npos);
+  EXPECT_NE(log.find("[Other] EPDownloadOption=off can't be read"), log.npos);
   EXPECT_NE(log.find("has dwMaxAcceptCount twice"), log.npos);
+  for (int line = 1; line <= 12; ++line)
+    EXPECT_EQ(log.find(formatted("line %d has no", line)) != log.npos, line == 1 || line == 9) << line;
 }
 
 TEST(Property, TheUnitMappingMayChangeWhileTheProcessRuns) {

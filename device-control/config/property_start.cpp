@@ -1,5 +1,6 @@
 // How CQelVornProperty comes into being: the options of options.def and what some banks need.
 
+#include <algorithm>
 #include <random>
 
 #include "device-control/config/option_rows.h"
@@ -43,12 +44,17 @@ void tracePathDefault(const OptionRow& row) {
 bool isMistaken(std::string_view name, std::string_view text) {
   if (text.empty()) return false;
   if (sameText(name, "UsbId")) return usbIdsFrom(text).empty();
-  return sameText(name.substr(0, 2), "dw") && !numberFrom(text);
+  const auto isNumber = [&](const OptionRow& row) {
+    return row.kind == OptionKind::kNumber && sameText(row.name, name);
+  };
+  return (sameText(name.substr(0, 2), "dw") || std::ranges::any_of(kOptionRows, isNumber)) && !numberFrom(text);
 }
 
 // What a hand has written and no program will ever use.
 void traceUselessLines() {
   const Settings& settings = Settings::ofInstallation();
+  for (const int line : IniFile::load(settings.file()).strayLines())  // its text may be a key
+    TraceError(kTag, "settings.ini: line %d has no '=', or no section above it: it counts for nothing", line);
   for (const auto& key : settings.keys())
     for (const auto& [name, text] : settings.entries(key)) {
       if (settings.text(key, name) != text)

@@ -19,9 +19,12 @@ int fail(const std::string& why) {
 std::string whyNoSettings() {
   const auto& file = Settings::ofInstallation().file();
   std::error_code why;
-  readFile(file, &why);
-  const bool isThere = why != std::errc::no_such_file_or_directory;
-  return why && isThere ? file.string() + " can't be read: " + why.message() : "";
+  const auto settings = IniFile::load(file, &why);
+  if (why == std::errc::no_such_file_or_directory) return "";
+  if (why) return file.string() + " can't be read: " + why.message();
+  // An editor has saved it in an odd encoding, or a power cut has left it full of zeros.
+  const bool isDamaged = settings.sections().empty() && !settings.strayLines().empty();
+  return isDamaged ? file.string() + " can't be read: it has text, but no [section]" : "";
 }
 
 // Taken from all threads at once, so that one can wait for them.

@@ -72,7 +72,10 @@ TEST(RunService, NeedsSettingsThatItCanRead) {
   TestRoot root;
   std::filesystem::create_directory(root / "settings.ini");
   EXPECT_EQ(Process("SERVICE:Test").exitCode(), 1);
-  EXPECT_NE(tracesOf(root).find("settings.ini can't be read: "), std::string::npos);
+  std::filesystem::remove(root / "settings.ini");
+  replaceFile(root / "settings.ini", std::string(100, '\0'));  // as a power cut may leave it
+  EXPECT_EQ(Process("SERVICE:Test").exitCode(), 1);
+  EXPECT_EQ(timesTraced(root, "settings.ini can't be read: "), 2);
 }
 
 }  // namespace
