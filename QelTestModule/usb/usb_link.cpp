@@ -203,6 +203,14 @@ bool UsbLink::downloadIsInDoubt() const {
   return rules_.namesCode ? std::ranges::count(owed_, BulkMI_, &Owed::code) > 0 : !owed_.empty();
 }
 
+// The first answer may have been one for an earlier program, since it named no command. Then the right one to the last
+// command is still on its way, and would pass for that of the download.
+bool UsbLink::mayLagBehind() const {
+  if (rules_.namesCode || !isDownload() || settled_ == openings_) return false;
+  const auto enough = std::max<Clock::duration>(2 * slowest_, kOldAnswerLimit);
+  return Clock::now() < *heard_ + std::min<Clock::duration>(enough, limits_.silence);
+}
+
 // The answer to a command that was given up, or to one of an earlier program.
 bool UsbLink::isOfAnother(std::span<const Byte> answer, Byte code) const {
   if (rules_.numbersAnswers && answer.size() > kSequencePlace && answer[kSequencePlace] != sequenceId_) return true;
@@ -257,10 +265,13 @@ bool UsbLink::dropOldAnswers() {
     if (stopped()) return fail("the command was given up"), false;
     // One that needs longer for each of its answers may owe the next one for as long again.
     if (heard_ && Clock::now() > *heard_ + std::max<Clock::duration>(limits_.silence, 2 * slowest_)) owed_.clear();
-    const bool waits = heard_ && downloadIsInDoubt();
+    const bool waits = heard_ && (downloadIsInDoubt() || mayLagBehind());
     const auto got = port_->read(dropped, waits ? kSlice : kQuiet);
     if (got.end == Transfer::End::Gone) return fail("the device has left the bus", true), false;
-    if (got.count == 0 && !waits) return awaited_ = false, true;
+    if (got.count == 0 && !waits) {
+      if (isDownload()) settled_ = openings_;
+      return awaited_ = false, true;
+    }
     if (got.count > 0 && begins) tickOff(dropped.front());
     begins = got.end != Transfer::End::Full;
     all += got.count;

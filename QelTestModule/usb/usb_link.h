@@ -73,6 +73,7 @@ class UsbLink {
   bool isDownload() const;
   bool isBeyondDoubt() const;
   bool downloadIsInDoubt() const;
+  bool mayLagBehind() const;
   void readSettings();
   std::nullopt_t fail(std::string why, bool lost = false);
 
@@ -110,4 +111,5 @@ class UsbLink {
   std::optional<std::chrono::steady_clock::time_point> heard_;  // the last answer, unless a command has followed it
   bool overtakes_ = false;  // the present command went out while the one before it was unanswered
   bool inherited_ = false;  // nothing was answered since the opening: an earlier program may still be owed something
+  unsigned settled_ = 0;    // the opening in which a download has found that no such answer is left
 };

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <array>
 #include <map>
 #include <numeric>
 
@@ -325,6 +326,25 @@ TEST_F(Transport, AnAnswerToAnEarlierProgramIsDropped) {
       EXPECT_EQ(reply.bulkData.at(dataPlace), 2) << name << delay;
       QelUSB_Detach(handle);
     }
+}
+
+// It names no command, so it passes for the answer to our first one, and each answer then comes one command late.
+TEST_F(Transport, AnAnswerToAnEarlierProgramHidesNoRefusal) {
+  UsbEndpoint gorvix(machine, kLongCheckerFraming);
+  const Plug plug(gorvix, root / "usb", {"Gorvix"});
+  machine.answer('D', {});
+  for (const int time : {100, 100}) gorvix.fault({.kind = FaultKind::Slow, .argument = time, .mi = 'D'});
+  gorvix.fault({.kind = FaultKind::Slow, .argument = 500, .mi = 'V'});
+  gorvix.control(std::array<Byte, 8>{0xC0, 'A', 0, 16, 0, 0, 64});
+  const std::jthread answering(gorvix.write(bytesFromHex("440c0000010000000000000000000000").value())->then);
+  attach("Gorvix");
+  until(kUsbOpened);
+  write({});
+  until(kUsbEnded);
+  gorvix.fault({.kind = FaultKind::Refuse, .mi = 'D', .text = "NUS3123"});
+  write({}, 0, 'D');
+  until(kUsbEnded);
+  EXPECT_NE(textOf(reply.bulkData).find("NUS3"), std::string_view::npos);
 }
 
 TEST_F(Transport, OnlyTheRightAndWholeAnswerCounts) {
