@@ -2,15 +2,18 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <functional>
+#include <set>
 #include <utility>
 
 #include "QelTestModule/framework/base/data_model.h"
-#include "QelTestModule/framework/base/helpers/files.h"
 #include "QelTestModule/unit-loader/engine_start.h"
 #include "QelTestModule/unit-loader/file_names.h"
 #include "platform/text.h"
 #include "platform/worker.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -37,6 +40,12 @@ std::string pathFrom(std::string_view value) {
   const std::string path = nativePath(value);
   const bool here = sameText(path.substr(0, 4), "THIS") && (path.size() == 4 || path[4] == '/');
   return here ? CTmDataModel::GetInstance()->GetAppPath().string() + path.substr(4) : path;
+}
+
+// Of a file. One of the two changes while it is written.
+std::pair<std::uintmax_t, fs::file_time_type> sizeAndTimeOf(const std::string& path) {
+  std::error_code missing;
+  return {fs::file_size(path, missing), fs::last_write_time(path, missing)};
 }
 
 int versionResult(std::string_view digits) {
@@ -121,8 +130,11 @@ int ArgumentCommand::download() {
   const auto parts = partsOf(arguments_.subCommand, ':');
   const auto &board = parts[0], &kind = parts[1], &flag = parts[2];
   if (arguments_.value.empty()) return fail(kArgWrongSubCommand, "the value is missing: -V: names the file or folder");
-  const auto files = filesFor(board, kind);
+  std::error_code unread;
+  const auto files = filesFor(board, kind, unread);
   const auto unit = unitOfBoard(board);
+  if (unread)
+    return fail(kArgWrongSubCommand, "can't read the folder " + pathFrom(arguments_.value) + ": " + unread.message());
   if (files.empty()) return fail(kArgWrongSubCommand, "no file for " + board + " in " + arguments_.value);
   if (!unit) return fail(kArgWrongSubCommand, "there is no board " + board);
   if (!appears(*unit)) return kArgNoResponse;
@@ -137,12 +149,14 @@ int ArgumentCommand::download() {
   return result;
 }
 
-std::vector<ArgumentCommand::File> ArgumentCommand::filesFor(const std::string& board, const std::string& kind) const {
+std::vector<ArgumentCommand::File> ArgumentCommand::filesFor(const std::string& board, const std::string& kind,
+                                                             std::error_code& unread) const {
   const std::string path = pathFrom(arguments_.value);
   if (kind != "FOLDER") return {{path, board, kind}};
+  std::set<std::string> names;
+  for (fs::directory_iterator entry(path, unread), end; !unread && entry != end; entry.increment(unread))
+    if (std::error_code ignored; !entry->is_directory(ignored)) names.insert(entry->path().filename());
   std::vector<File> files;
-  CxFile::Names names;
-  CxFile::GetFileList(path, names);
   for (const auto& name : names) {
     const auto program = GetEPTypeFromFileName(name);
     auto target = board == "MAIN" ? GetBoardTypeFromFileName(name) : std::string_view(board == "BC" ? "BC" : "");
@@ -159,8 +173,11 @@ int ArgumentCommand::send(const File& file, UnitNumber unit, bool restarts) {
   const bool toMain = unitOfBoard(file.board) == kMainUnit;
   doing_ = "the download of " + file.path;
   restartExpected_ = false;
+  const auto before = sizeAndTimeOf(file.path);
   opens(unit, waits_.settling);
   readsVersion(unit);
+  // The engine reads it within milliseconds, in which half a copy may well rest.
+  if (sizeAndTimeOf(file.path) != before) return fail(kArgWrongSubCommand, file.path + " is still being written");
   const UnitNumber to = toMain ? kMainUnit : kSubUnit;
   if (to != unit) {  // its version tells which files it takes
     if (!engine_.IsConnected(to)) return fail(kDownloadNotConnected, notConnected(to) + ", for " + file.path);

@@ -16,6 +16,7 @@
 #include <optional>
 #include <stop_token>
 #include <string>
+#include <system_error>
 #include <thread>
 #include <vector>
 
@@ -60,7 +61,7 @@ class ArgumentCommand {
   int writeModules();
   int checkVersion();
 
-  std::vector<File> filesFor(const std::string& board, const std::string& kind) const;
+  std::vector<File> filesFor(const std::string& board, const std::string& kind, std::error_code& unread) const;
   int send(const File& file, UnitNumber unit, bool restarts);
   int restartChecker();
 

@@ -89,6 +89,19 @@ TEST_F(Command, DownloadsAFileOfTheInstallation) {
   EXPECT_EQ(run("-U:Marsk -C:D -S:MAIN:EPAP -V:thistle_gaddow_main.bin"), kArgWrongSubCommand) << "not below THIS";
 }
 
+// The engine would read the half that is there in a moment in which the copy rests.
+TEST_F(Command, SendsNoFileThatIsStillBeingCopied) {
+  const auto path = file("gaddow_main");
+  unit.main.fault({.kind = FaultKind::Slow, .argument = 100, .mi = 'V'});
+  const std::jthread copying([&](const std::stop_token& stop) {
+    while (unit.main.runs('V') == 0 && pause(stop, milliseconds(1))) continue;
+    std::ofstream(path, std::ios::app) << "the next part";
+  });
+  EXPECT_EQ(run("-U:Marsk -C:D -S:MAIN:EPAP -V:" + path), kArgWrongSubCommand);
+  EXPECT_NE(reason.find("still being written"), reason.npos) << reason;
+  EXPECT_EQ(unit.main.runs('D'), 0);
+}
+
 TEST_F(Command, DownloadsAFolderInTheOrderOfNames) {
   for (const char* name :
        {"5_Gaddow_MAIN_EPAP", "1_Gaddow_MAIN_EPFP", "3_Gaddow_RBU_EPAP", "2_BC_EPAP", "4_BC_EPDB.dat", "0_readme.txt"})
@@ -168,6 +181,7 @@ TEST_F(Command, SaysTheOneReasonThatHolds) {
   says(download + "Marsk_MAIN.bin", kArgWrongSubCommand, "is misnamed: its name lacks GADDOW");
   says(download + "Marsk_Gaddow_RBU.bin", kArgWrongSubCommand, "is for another board");
   says("-C:D -S:MAIN:FOLDER", kArgWrongSubCommand, "the value is missing");
+  says("-C:D -S:MAIN:FOLDER -V:THIS/none", kArgWrongSubCommand, "none: No such file or directory");
   says("-C:X -S:EUR:ALL", kArgWrongSubCommand, "the currency EUR is unknown");
   refuse(unit.main, 'U');
   says("-C:E -S:VERSION:RC1 -V:07", kArgErrorResponse, "refused with 5US3123");
