@@ -2,6 +2,7 @@
 
 #include <QCloseEvent>
 #include <QPainter>
+#include <QScreen>
 #include <QTimer>
 #include <utility>
 
@@ -36,7 +37,7 @@ CQelTestModuleDlg::CQelTestModuleDlg(std::vector<std::string> models, const Argu
   setWindowTitle(QString(kToolName) + ' ' + kToolVersion);
   setWindowIcon(toolIcon());
   setMinimumSize(640, 400);
-  resize(906, 600);
+  resize(QSize(906, 600).boundedTo(screen()->availableSize()));  // nobody could drag it without a window manager
 
   units_.setHighlightHeaders(true);
   units_.setRowCount(static_cast<int>(session_.units().size()));
@@ -50,6 +51,7 @@ CQelTestModuleDlg::CQelTestModuleDlg(std::vector<std::string> models, const Argu
   tabs_.addTab(&downloadPage_, "DB/EP Download");
   tabs_.addTab(&databasePage_, "DB Delete");
   tabs_.addTab(&modulePage_, "EEPROM Write");
+  arguments_.setParent(this), argTest_.setParent(this);  // behind the pages
 
   arguments_.setPlaceholderText("-U:UNIT -C:COMMAND -S:SUBCOMMAND -V:VALUE");
   connect(&argTest_, &QPushButton::clicked, this, &CQelTestModuleDlg::askForArgTest);

@@ -37,6 +37,6 @@ class CQelTestModuleDlg : public QWidget {
   CDownloadBinDlg downloadPage_{session_};
   CDownloadDBDlg databasePage_{session_};
   CEEPROMWriteDlg modulePage_{session_};
-  QLineEdit arguments_{this};
-  QPushButton argTest_{"Arg. Test", this};
+  QLineEdit arguments_;
+  QPushButton argTest_{"Arg. Test"};
 };

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int kMargin = 16;
+constexpr int kMargin = 16, kCaptionHeight = 40;
 constexpr int kNarrowest = 260, kWidest = 560, kTallest = 400;  // of the text; what is more can be scrolled
 
 }  // namespace
@@ -42,7 +42,7 @@ CTMDialog::CTMDialog(QWidget* parent, Buttons buttons) : QDialog(parent), text_(
   QPushButton* harmless = buttons == Buttons::YesNo ? addButton("No", Rejected) : addButton("OK", Accepted);
 
   auto* layout = new QVBoxLayout(this);
-  layout->setContentsMargins(kMargin, kMargin, kMargin, kMargin);
+  layout->setContentsMargins(kMargin, kCaptionHeight, kMargin, kMargin);
   layout->setSpacing(kMargin);
   layout->setSizeConstraint(QLayout::SetFixedSize);
   layout->addWidget(view_);
@@ -60,10 +60,13 @@ void CTMDialog::SetMessage(const QString& text, const QString& caption) {
   view_->setFixedSize(width + scrollBar, std::min(text_->heightForWidth(width) + scrollBar, kTallest));
 }
 
-// A terminal's screen may have no window manager to draw a frame.
+// A terminal's screen may have no window manager to draw frame and caption.
 void CTMDialog::paintEvent(QPaintEvent*) {
   QPainter painter(this);
   look::drawFrame(painter, rect(), look::kShadow);
+  painter.setFont(look::font(look::kUsualHeight, look::kBold));
+  painter.drawText(QRect(kMargin, 0, width() - 2 * kMargin, kCaptionHeight), Qt::AlignLeft | Qt::AlignVCenter,
+                   windowTitle());
 }
 
 void MessageBoxes::add(const QString& caption, const QString& text, std::function<void()> yes) {

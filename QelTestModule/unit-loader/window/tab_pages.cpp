@@ -30,7 +30,9 @@ TabPage::TabPage(UnitSession& session, int versionHeight, const std::vector<Tool
 
 QPushButton& TabPage::addButton(const char* label, std::function<void()> click) {
   auto* button = buttons_.emplace_back(new QPushButton(label, this));
-  setTabOrder(button, grid_.focusProxy());
+  // The Tab key visits children in the order in which they came. `setTabOrder` does nothing as long as the page lies in
+  // no window: the order is a ring, in which the grid follows the last button anyway.
+  grid_.setParent(nullptr), grid_.setParent(this);
   connect(button, &QPushButton::clicked, this, [this, click = std::move(click)] {
     grid_.commitEdit();
     setFocus();  // a button that is disabled would hand it on, out of the page, where Escape closes the window
@@ -72,12 +74,12 @@ void TabPage::keyPressEvent(QKeyEvent* event) {
 
 CDownloadBinDlg::CDownloadBinDlg(UnitSession& session)
     : TabPage(session, 60,
-              {{"", 5, true},
+              {{"", 4, true},
                {"B/D Type", 9},
-               {"EP Type", 9},
+               {"EP Type", 10},
                {"Unit Ver.", 11},
                {"File Ver.", 11},
-               {"File Name", 28},
+               {"File Name", 18},
                {"Result", 9}},
               kFileName),
       load_(addButton("Load", [this] { chooseFiles(); })),

@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QFileDialog>
 #include <QListView>
+#include <QScreen>
 #include <QTabBar>
 
 #include "QelTestModule/engine/testing/simulated_unit.h"
@@ -88,6 +89,7 @@ class Window : public testing::Test {
 };
 
 TEST_F(Window, ShowsTheChosenUnit) {
+  EXPECT_LE(window.width(), window.screen()->availableSize().width()) << "the buttons stand at the right edge";
   EXPECT_EQ(units.rowCount(), 2);
   EXPECT_FALSE(button(window, "Load").isEnabled());
   connect();
@@ -101,6 +103,17 @@ TEST_F(Window, ShowsTheChosenUnit) {
   const ToolGrid& notes = turnTo(1);
   EXPECT_EQ(rowOf(notes, 0), "0|ID|ACC NOTE|STATUS");
   EXPECT_TRUE(notes.isColumnHidden(1));
+}
+
+TEST_F(Window, TheTabKeyGoesDownThePage) {
+  connect();
+  QWidget *const files = turnTo(0).focusProxy(), *const load = &button(window, "Load");
+  load->setFocus();
+  for (QWidget* next : {files, static_cast<QWidget*>(&arguments), static_cast<QWidget*>(&button(window, "Arg. Test")),
+                        units.focusProxy(), static_cast<QWidget*>(tabs.tabBar()), load}) {
+    pressKey(Qt::Key_Tab);
+    EXPECT_EQ(QApplication::focusWidget(), next);
+  }
 }
 
 TEST_F(Window, DownloadsAndCantBeLeftMeanwhile) {
