@@ -42,12 +42,6 @@ std::string pathFrom(std::string_view value) {
   return here ? CTmDataModel::GetInstance()->GetAppPath().string() + path.substr(4) : path;
 }
 
-// Of a file. One of the two changes while it is written.
-std::pair<std::uintmax_t, fs::file_time_type> sizeAndTimeOf(const std::string& path) {
-  std::error_code missing;
-  return {fs::file_size(path, missing), fs::last_write_time(path, missing)};
-}
-
 int versionResult(std::string_view digits) {
   constexpr int kLongest = 999'999'999;
   return kArgVersion + std::clamp(leadingNumber(digits), 0, kLongest);
@@ -176,7 +170,6 @@ int ArgumentCommand::send(const File& file, UnitNumber unit, bool restarts) {
   const auto before = sizeAndTimeOf(file.path);
   opens(unit, waits_.settling);
   readsVersion(unit);
-  // The engine reads it within milliseconds, in which half a copy may well rest.
   if (sizeAndTimeOf(file.path) != before) return fail(kArgWrongSubCommand, file.path + " is still being written");
   const UnitNumber to = toMain ? kMainUnit : kSubUnit;
   if (to != unit) {  // its version tells which files it takes

@@ -4,8 +4,6 @@
 #include <set>
 #include <utility>
 
-#include "QelTestModule/unit-loader/file_names.h"
-
 std::vector<std::string> DownloadList::add(std::span<const std::string> paths) {
   std::vector<std::string> refused;
   std::size_t place = rows_.size() % kMostFiles;
@@ -71,6 +69,12 @@ void DownloadList::clearResults() {
 void DownloadList::setResult(const std::string& path, std::string result) {
   const auto file = std::ranges::find(rows_, path, &ListedFile::path);
   if (file != rows_.end()) file->result = std::move(result);
+}
+
+bool DownloadList::rests(const std::string& path) {
+  const auto file = std::ranges::find(rows_, path, &ListedFile::path);
+  const auto now = sizeAndTimeOf(path);
+  return file != rows_.end() && std::exchange(file->sizeAndTime, now) == now;
 }
 
 void DownloadList::removeTaken() {

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "QelTestModule/unit-loader/file_names.h"
 #include "QelTestModule/unit-loader/pages/check_list.h"
 #include "QelTestModule/unit-loader/pages/download_choices.h"
 
@@ -19,6 +20,7 @@ struct ListedFile {
   std::string fileVersion, unitVersion = {};
   std::string result = {};  // empty until the unit has answered; one of the two above, or its error code
   bool checked = true;
+  SizeAndTime sizeAndTime = sizeAndTimeOf(path);
 };
 
 class DownloadList : public CheckList<ListedFile> {
@@ -44,6 +46,8 @@ class DownloadList : public CheckList<ListedFile> {
   void clearResults();
   void setResult(const std::string& path, std::string result);
   void removeTaken();
+  // Whether it has not changed since it was listed, or since this was asked before. Else it may be half a copy.
+  bool rests(const std::string& path);
 
   std::string versionText;  // all versions of the main unit
 

@@ -114,8 +114,9 @@ void UnitSession::download() {
   files_.clearResults();
   for (const ListedFile& file : files_.rows()) {
     if (!file.checked) continue;
-    std::string why = file.path + " is for a unit that is not connected";
-    if (engine_.DownloadBin(file.path, file.board, file.type, &why) == kDownloadSent) {
+    const bool rests = files_.rests(file.path);
+    std::string why = file.path + (rests ? " is for a unit that is not connected" : " is still being written");
+    if (rests && engine_.DownloadBin(file.path, file.board, file.type, &why) == kDownloadSent) {
       queuedFiles_.push_back({file.path, unitOfBoard(file.board).value_or(kMainUnit)});
     } else {
       logReason(why);

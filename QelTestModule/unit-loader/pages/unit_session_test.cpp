@@ -163,6 +163,19 @@ TEST_F(Session, SaysOkOnlyOfFilesThatTheUnitTook) {
   EXPECT_THAT(results(), ElementsAre("", "", "Fail"));
 }
 
+TEST_F(Session, SendsNoFileThatIsStillBeingCopied) {
+  start();
+  load({kMain});
+  replaceFile(root / kMain, "the whole file");
+  session->download();
+  EXPECT_FALSE(session->isBusy());
+  EXPECT_THAT(results(), ElementsAre("Fail"));
+  session->download();
+  ASSERT_TRUE(becomesIdle());
+  EXPECT_THAT(results(), ElementsAre("OK")) << "it hasn't changed since";
+  EXPECT_EQ(textOf(unit->marsk.image('D')), "the whole file");
+}
+
 TEST_F(Session, FindsItsRowsWhenAnEarlierDownloadLeaves) {
   start();
   load({kMain});
