@@ -45,6 +45,17 @@ class StartWatch {
   QStringList held_;
 };
 
+// When the display goes, Qt says so and calls `exit`. That would destroy what the toolkit's threads still use.
+void endWithDisplay(int exitCode) {
+  static int code;
+  code = exitCode;
+  static const QtMessageHandler usual =
+      qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
+        usual(type, context, text);
+        if (text.startsWith("The X11 connection broke")) std::_Exit(code);
+      });
+}
+
 class ToolStyle : public QProxyStyle {
  public:
   ToolStyle() : QProxyStyle("Fusion") {}
@@ -66,6 +77,7 @@ ToolApplication::ToolApplication(std::string name, int exitCodeWithoutDisplay) :
     const StartWatch watch(name_, exitCodeWithoutDisplay);
     application_ = std::make_unique<QApplication>(argumentCount_, arguments_);
   }
+  endWithDisplay(exitCodeWithoutDisplay);
   std::setlocale(LC_ALL, "C");  // Qt has taken over the user's
   QLocale::setDefault(QLocale::c());
 

@@ -17,7 +17,8 @@ class QApplication;
 
 class ToolApplication {
  public:
-  // Without a display this doesn't return: the program ends with that exit code and one line on standard error.
+  // Without a display this doesn't return: the program ends with that exit code and one line on standard error. So it
+  // does later, when the display goes.
   ToolApplication(std::string name, int exitCodeWithoutDisplay);
   ~ToolApplication();
 

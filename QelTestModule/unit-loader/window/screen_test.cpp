@@ -85,10 +85,10 @@ class Screen : public testing::Test {
 
   static constexpr int kWidth = 1024, kHeight = 768;
   Installation site;
-  const Program server{"/usr/bin/Xvfb",
-                       {"-displayfd", "1", "-nolisten", "tcp", "-noreset", "-nocursor", "-fbdir", site.root.path(),
-                        "-screen", "0", formatted("%dx%dx24", kWidth, kHeight)},
-                       site.root / "server"};
+  Program server{"/usr/bin/Xvfb",
+                 {"-displayfd", "1", "-nolisten", "tcp", "-noreset", "-nocursor", "-fbdir", site.root.path(), "-screen",
+                  "0", formatted("%dx%dx24", kWidth, kHeight)},
+                 site.root / "server"};
 };
 
 TEST_F(Screen, AnOperatorUsesAllThreePages) {
@@ -126,6 +126,15 @@ TEST_F(Screen, AnOperatorUsesAllThreePages) {
   ASSERT_TRUE(focus("^EEPROM Write$") && xdotool({"key", "Return"}));
   EXPECT_THAT(textOf(unit.main.requests().back().bytes), testing::HasSubstr("ABCDE12345"));
   EXPECT_EQ(leaveWithEscape(), 0) << site.output();
+}
+
+TEST_F(Screen, EndsWithItsCodeWhenTheDisplayGoes) {
+  site.start({"SHOW_USER_INTERFACE"});
+  ASSERT_TRUE(focus("^UnitLoader V")) << site.output();
+  click(kMarsk);
+  ASSERT_TRUE(turns(kMainCell, kGreen));
+  server.end(SIGKILL);
+  EXPECT_EQ(site.program->exitCode(), 5) << site.output();
 }
 
 TEST_F(Screen, EndsWithTheResultOfTheLastTest) {
