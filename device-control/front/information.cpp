@@ -1,4 +1,5 @@
-// Answers to information categories. They read the last view; only those about single notes ask the recycler.
+// Answers to information categories. They read the last view; only those about the last payout and single notes ask the
+// recycler.
 #include <algorithm>
 
 #include "device-control/front/device.h"
@@ -151,13 +152,15 @@ ServiceReply CQelVornDev::OnCdmGetMixTable(const std::optional<MixNumberInput>& 
   return {0, toJson(WFSCDMMIXTABLE(*table))};
 }
 
+// The view stands still while the device is silent, and the customer may have his notes by then.
 ServiceReply CQelVornDev::OnCdmGetPresentStatus(const PositionInput&) {
-  const auto picture = view_.now();
-  const auto& presented = picture.record->presented;
+  const auto record = std::make_unique<OPERATIONINFO>();
+  recycler_->GetOperationInfo(*record);
+  const auto& presented = record->presented;
   WFSCDMPRESENTSTATUS status{.lpDenomination = {.cCurrencyID = printable(presented.currency.view()),
                                                 .ulAmount = static_cast<std::uint32_t>(presented.amount),
                                                 .ulCashBox = static_cast<std::uint32_t>(presented.cashBox)},
-                             .wPresentState = static_cast<std::uint16_t>(picture.record->presentState),
+                             .wPresentState = static_cast<std::uint16_t>(record->presentState),
                              .lpszExtra = host_.extraValues.of(xfs::kCdmPresentStatus)};
   for (const auto& notes : presented.counts)
     status.lpDenomination.lpulValues.push_back(static_cast<std::uint32_t>(notes));

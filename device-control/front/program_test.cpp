@@ -156,6 +156,14 @@ TEST_F(QelVorn, KilledWhileTheShutterOpensItDoesNotDenyThePayout) {
   EXPECT_EQ(lastPayout()["lpDenomination"]["ulAmount"], 380);
 }
 
+TEST_F(QelVorn, ASilentDeviceDoesNotDenyThePayout) {
+  bus.tell("silent mi=E");
+  terminal.request({{"do", "execute"}, {"command", 302}, {"in", payout(380)}});
+  ASSERT_TRUE(soon([&] { return bus.tell("take-notes") == "6"; }));
+  EXPECT_EQ(lastPayout()["wPresentState"], 3);
+  service->end(SIGKILL);  // it would wait for the answer
+}
+
 TEST_F(QelVorn, KilledBeforeALaterBundleShowsItDoesNotCallThatPresented) {
   Qel_SetRegIntValue(keys::kCommon, "dwEnableSubDispense", 1);
   start();
