@@ -24,5 +24,8 @@ ServiceReply replyOf(Payment payment);
 // One way from the cassettes to the slot, with its retries: the notes of the bundle, or else those of the request.
 Payment payOut(const FrontParts& parts, const WFSCDMDISPENSE& request, const std::optional<Bundle>& bundle);
 
+// Before the shutter opens over a payout: should the process end meanwhile, the record must not say that the customer
+// has nothing. False: it can't be written, and the shutter must stay closed.
+bool expectPresented(const FrontParts& parts);
 // The notes that lie behind the shutter are given, and whatever came of it is on record.
 int presentNotes(const FrontParts& parts);

@@ -320,6 +320,18 @@ TEST_F(Payout, IsNotPaidInBeforeItIsPresented) {
   EXPECT_EQ(terminal.result(1307) + terminal.result(1302), 0);
 }
 
+TEST_F(Payout, IsPresentedByWhoeverOpensTheShutter) {
+  for (const auto& [open, state] : {std::pair(307, 1), std::pair(1306, 3)}) {
+    EXPECT_EQ(terminal.result(302, dispense(380, false)), 0);
+    service.recycler().failNext(Movement::OpenShutter, {.result = -14});
+    EXPECT_NE(terminal.result(open), 0);
+    EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 2) << open;
+    EXPECT_EQ(terminal.result(open), 0);
+    EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], state) << open;
+    service.recycler().takeNotes();
+  }
+}
+
 TEST_F(Payout, AClientWritesNoLineOfItsOwnIntoTheTrace) {
   EXPECT_EQ(terminal.result(323, {{"lpPhysicalPositionName", "X\nforged"}}), -52);
   const auto trace = readFile(std::filesystem::directory_iterator(installationRoot() / "Oscavel/Trace")->path());

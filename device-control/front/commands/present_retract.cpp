@@ -75,15 +75,19 @@ int outcomeOfRetract(const FrontParts& parts, const Side& side, int area, const 
 
 }  // namespace
 
-int presentNotes(const FrontParts& parts) {
-  constexpr auto kTag = "CQelVornDev::OnCdmPresent";
-  // Should the process end while the shutter opens, the record must not say that the customer has nothing.
+bool expectPresented(const FrontParts& parts) {
   const auto unclear = parts.options.GetDisablePresentUnknownStatus() ? kPresented : kPresentUnknown;
   const auto before = static_cast<PresentState>(int{parts.view.now().record->presentState});
-  if (before != kPresented && !parts.recycler.SetPresentStatus(unclear, false)) {
-    parts.recycler.SetPresentStatus(before, false);
-    return refuse(kTag, xfs::kInternalError, "The operation record can't be written: the shutter stays closed");
-  }
+  if (before == kPresented || parts.recycler.SetPresentStatus(unclear, false)) return true;
+  parts.recycler.SetPresentStatus(before, false);
+  TraceError("CQelVornDev::Execute", "The operation record can't be written: the shutter stays closed");
+  return false;
+}
+
+int presentNotes(const FrontParts& parts) {
+  constexpr auto kTag = "CQelVornDev::OnCdmPresent";
+  const auto before = static_cast<PresentState>(int{parts.view.now().record->presentState});
+  if (!expectPresented(parts)) return xfs::kInternalError;
   const int result = parts.recycler.Present();
   const auto picture = parts.view.refresh();
   if (result == 0 || result == xfs::kPresentItemsLeft) {

@@ -1,4 +1,5 @@
 // The shutter as the application moves it, from either side.
+#include "device-control/front/commands/dispense.h"
 #include "device-control/front/device.h"
 #include "device-control/support/xfs_codes.h"
 
@@ -41,11 +42,20 @@ int openShutter(const FrontParts& parts, const Side& side, int position) {
   if ((before.status.*side.slot).shutter == kShutterOpen)
     if (const auto result = alreadyThere(parts, before, side.code(xfs::kShutterOpen), "Output shutter already opened"))
       return *result;
+  // A payout that waits for its 303 is the customer's from here on, too.
+  const bool presents =
+      holdsNotes(before.status.output) && before.record->presentState == kNotPresented && parts.position.holdsPayout();
+  if (presents && !expectPresented(parts)) return xfs::kInternalError;
   parts.position.takeOver();
   const int result =
       side.service == Service::Cim ? openForCashIn(parts, before) : parts.recycler.OpenShutter(kPlainMove, false);
-  if (result == 0) return 0;
+  if (result == 0) {
+    // After a crash in a pay-in 1306 may also give its notes back: that stays unclear.
+    if (presents && side.service == Service::Cdm) parts.recycler.SetPresentStatus(kPresented, false);
+    return 0;
+  }
   const auto status = parts.view.refresh().status;
+  if (presents && status.output.shutter == kShutterClosed) parts.recycler.SetPresentStatus(kNotPresented, false);
   if (result == kReadyFailed) return xfs::kHardwareError;
   return status.device != kDeviceOffline && status.output.shutter != kShutterOpen ? side.code(xfs::kShutterNotOpen)
                                                                                   : result;
