@@ -122,8 +122,8 @@ std::optional<std::vector<Byte>> UsbLink::request(Byte controlClass, std::size_t
 
 bool UsbLink::write(std::span<const Byte> frame) {
   const auto written = port_->write(frame, kWriteLimit);
-  awaited_ = written.count > 0;
-  if (awaited_ && !rules_.numbersAnswers) {
+  awaited_ = true;  // the device may have taken a frame of which the bus says that no byte went out
+  if (!rules_.numbersAnswers) {
     overtakes_ = !std::exchange(heard_, std::nullopt) && !owed_.empty();
     owed_.push_back({frame.front(), Clock::now()});
   }
@@ -204,7 +204,8 @@ bool UsbLink::downloadIsInDoubt() const {
 }
 
 // The first answer may have been one for an earlier program, since it named no command. Then the right one to the last
-// command is still on its way, and would pass for that of the download.
+// command is still on its way, and would pass for that of the download. `takeLastAnswer` has waited for it already, but
+// only as long as any command may be held up; a download has more time.
 bool UsbLink::mayLagBehind() const {
   if (rules_.namesCode || !isDownload() || settled_ == openings_) return false;
   const auto enough = std::max<Clock::duration>(2 * slowest_, kOldAnswerLimit);

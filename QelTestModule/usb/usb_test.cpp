@@ -159,6 +159,7 @@ TEST_F(Transport, ARefusedDownloadIsNotJudgedByAnotherAnswer) {
       {"Gorvix", "V", {slow(300), slow(1300)}},
       {"Ferow", "D", {slow(300), slow(1300)}},
       {"Gorvix", "VV", {slow(300), slow(1300), slow(300)}},  // the second gets the answer to the first
+      {"Gorvix", "VV", {{.kind = FaultKind::FailedWrite}, slow(300), slow(1300), slow(300)}},  // so it does here
   };
   for (const auto& [name, before, faults] : cases) {
     SCOPED_TRACE(name + " " + before);
