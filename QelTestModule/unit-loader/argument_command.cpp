@@ -227,13 +227,26 @@ int ArgumentCommand::deleteDatabases() {
   opens(kSubUnit, waits_.settling);
   if (!readsVersion(kSubUnit)) return fail(kArgErrorResponse, noVersion(kSubUnit));
 
-  constexpr int kRows = 10;
+  struct Database {
+    int number;
+    std::string currency, kind;
+  };
+  const auto listed = [&] {
+    constexpr int kRows = 10;
+    std::vector<Database> found;
+    std::string nation, version, kind, of;
+    int number = 0;
+    for (int row = 0; row < kRows; ++row)
+      if (engine_.GetStatusDBonBC(row, number, nation, version, kind, of)) found.push_back({number, of, kind});
+    return found;
+  };
+  auto databases = listed();
+  // The late answer to a killed program's download lists none, and may have passed for that to the version read.
+  if (databases.empty() && readsVersion(kSubUnit)) databases = listed();
+
   int result = kArgSuccess;
   bool deleted = false;
-  for (int row = 0; row < kRows; ++row) {
-    int number = 0;
-    std::string nation, version, kind, of;
-    if (!engine_.GetStatusDBonBC(row, number, nation, version, kind, of)) continue;
+  for (const auto& [number, of, kind] : databases) {
     if (!all && (of != currency || (type != "ALL" && kind != type))) continue;
     const std::string name = formatted("database %d, %s %s", number, of, kind);
     doing_ = "the deletion of " + name;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <fstream>
 
 #include "QelTestModule/engine/testing/simulated_unit.h"
@@ -220,6 +221,18 @@ TEST_F(Command, DeletesDatabases) {
   EXPECT_EQ(restarts(), 0) << "there was nothing to delete";
   EXPECT_EQ(run("-U:Marsk -C:X -S:ALL"), kArgSuccess);
   EXPECT_EQ(left() + restarts(), 0);
+}
+
+// A Gorvix doesn't tell which command it answers.
+TEST_F(Command, DeletesDatabasesBehindADownloadOfAKilledProgram) {
+  SimulatedUnit sorvel(root / "usb", "Sorvel");
+  engine.waits.answer = engine.waits.slowAnswer = std::chrono::seconds(5);
+  sorvel.checker.fault({.kind = FaultKind::Slow, .argument = 100, .mi = 'D'});
+  sorvel.checker.fault({.kind = FaultKind::Slow, .argument = 500, .mi = 'J'});
+  sorvel.checker.control(std::array<Byte, 8>{0xC0, 'A', 0, 16, 0, 0, 64});
+  const std::jthread answering(sorvel.checker.write(bytesFromHex("440c0000010000000000000000000000").value())->then);
+  EXPECT_EQ(run("-U:Sorvel -C:X -S:ALL"), kArgSuccess) << reason;
+  EXPECT_GT(sorvel.checker.runs('D'), 1);
 }
 
 TEST_F(Command, WritesSeveralModules) {
