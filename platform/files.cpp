@@ -63,18 +63,19 @@ std::error_code moveFile(const fs::path& from, const fs::path& to) {
   fs::rename(from, to, error);
   if (error != std::errc::cross_device_link) return error;
 
-  // Half a copy must not take the name: it would stay there, and keep the whole one out.
-  const fs::path beside = to.string() + kBeside;
-  std::error_code ignored;
-  fs::remove(beside, ignored);
-  fs::copy(from, beside, fs::copy_options::copy_symlinks, error);
-  const Descriptor copy(::open(beside.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
+  error = copyFile(from, to, to.string() + kBeside);
+  if (!error) fs::remove(from, error);
+  return error;
+}
+
+std::error_code copyFile(const fs::path& from, const fs::path& to, const fs::path& unfinished) {
+  std::error_code error, ignored;
+  fs::remove(unfinished, ignored);
+  fs::copy(from, unfinished, fs::copy_options::copy_symlinks, error);
+  const Descriptor copy(::open(unfinished.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));  // none of a link
   if (!error && copy && ::fdatasync(copy.get()) != 0) error = lastError();
-  if (!error) fs::rename(beside, to, error);
-  if (error)
-    fs::remove(beside, ignored);
-  else
-    fs::remove(from, error);
+  if (!error) fs::rename(unfinished, to, error);
+  if (error) fs::remove(unfinished, ignored);
   return error;
 }
 

@@ -54,6 +54,10 @@ bool appendToFile(const std::filesystem::path& file, std::string_view text, mode
 // Also to another disk. Never over an existing file.
 std::error_code moveFile(const std::filesystem::path& from, const std::filesystem::path& to);
 
+// Half a copy never takes the name `to`, nor the place of an earlier file: until it is whole it is called `unfinished`.
+std::error_code copyFile(const std::filesystem::path& from, const std::filesystem::path& to,
+                         const std::filesystem::path& unfinished);
+
 bool writeWhole(int fd, std::string_view content);  // false: errno tells why
 
 // The whole file, or nothing and the reason.

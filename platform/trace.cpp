@@ -32,8 +32,8 @@ struct TraceFile {
   fs::path folder;
   Descriptor file;
   bool isTorn = false;
-  std::time_t measured = -1;
-  bool mayGrow = true, hasEnded = false;
+  std::time_t looked = -1;
+  RoomForLines room;
   std::time_t second = -1;
   std::tm local{};
   char time[32] = "";
@@ -41,7 +41,7 @@ struct TraceFile {
   void follow(const fs::path& presentRoot) {
     const int today = local.tm_year * 366 + local.tm_yday;
     if (day == today && root == presentRoot.native()) return;
-    root = presentRoot.native(), day = today, measured = -1;
+    root = presentRoot.native(), day = today, looked = -1, room = {};
     folder = folderBelow(presentRoot);
     std::error_code ignored;
     fs::create_directories(folder, ignored);
@@ -51,15 +51,14 @@ struct TraceFile {
     removeOld();
   }
 
-  // Once a second, since it takes longer than a line.
-  void measure(std::time_t now) {
+  // Once a second: it may have been deleted by somebody who needed the space.
+  void lookForFile(std::time_t now) {
     struct stat status{};
-    if (::fstat(file.get(), &status) != 0 || status.st_nlink == 0) {  // deleted by somebody who needed the space
+    if (::fstat(file.get(), &status) != 0 || status.st_nlink == 0) {
       day = -1;
       follow(root);
     }
-    measured = now;
-    mayGrow = leavesFree(kKeptFromTrace, folder);
+    looked = now;
   }
 
   void removeOld() const {
@@ -89,11 +88,11 @@ void traceLine(std::string_view component, std::string_view subComponent, std::s
     std::strftime(trace.time, sizeof trace.time, "%Y-%m-%d %H:%M:%S.", &trace.local);
   }
   trace.follow(installationRoot());
-  if (trace.file && trace.measured != now.tv_sec) trace.measure(now.tv_sec);
+  if (trace.file && trace.looked != now.tv_sec) trace.lookForFile(now.tv_sec);
   if (!trace.file) return;
-  const bool hadEnded = std::exchange(trace.hasEnded, !trace.mayGrow);
-  if (trace.hasEnded && hadEnded) return;
-  if (trace.hasEnded) level = "ERROR", tag = "Trace", text = kLastLine;
+  const auto room = trace.room.ask(trace.folder, now.tv_sec);
+  if (room == RoomForLines::kNothing) return;
+  if (room == RoomForLines::kLastLineOnly) level = "ERROR", tag = "Trace", text = RoomForLines::kLastLine;
 
   std::string line;
   line.reserve(64 + component.size() + subComponent.size() + level.size() + tag.size() + text.size());

@@ -6,6 +6,7 @@
 
 #include "QelTestModule/engine/test_module.h"
 #include "QelTestModule/framework/base/data_model.h"
+#include "platform/files.h"
 #include "platform/serial_frame.h"
 #include "platform/text.h"
 
@@ -25,6 +26,7 @@ void fillDataHead(const UnitRow& unit, const CommandStore::Row& command, Byte co
 }
 
 std::optional<std::vector<Byte>> imageIn(const std::string& path, std::string& why) {
+  const auto state = FileState::of(path);
   std::error_code error;
   const auto size = std::filesystem::file_size(path, error);  // fails for a folder, too
   if (error) {
@@ -33,15 +35,13 @@ std::optional<std::vector<Byte>> imageIn(const std::string& path, std::string& w
   }
   if (size > kLongestFrame) return why = kTooLarge, std::nullopt;
   if (size == 0) return why = "is empty", std::nullopt;
-  const auto written = std::filesystem::last_write_time(path, error);
   std::vector<Byte> image(size);
   errno = EIO;  // of a file that has shrunk meanwhile
   std::ifstream file(path, std::ios::binary);
   if (!file.read(reinterpret_cast<char*>(image.data()), std::ssize(image)))
     return why = "can't be read: " + std::generic_category().message(errno), std::nullopt;
   // Then this may be half an image, which a unit might take.
-  if (std::filesystem::file_size(path, error) != size || std::filesystem::last_write_time(path, error) != written)
-    return why = "is still being written", std::nullopt;
+  if (FileState::of(path) != state) return why = "is still being written", std::nullopt;
   return image;
 }
 

@@ -10,6 +10,7 @@
 #include "QelTestModule/framework/base/data_model.h"
 #include "QelTestModule/unit-loader/engine_start.h"
 #include "QelTestModule/unit-loader/file_names.h"
+#include "platform/files.h"
 #include "platform/text.h"
 #include "platform/worker.h"
 
@@ -167,10 +168,11 @@ int ArgumentCommand::send(const File& file, UnitNumber unit, bool restarts) {
   const bool toMain = unitOfBoard(file.board) == kMainUnit;
   doing_ = "the download of " + file.path;
   restartExpected_ = false;
-  const auto before = sizeAndTimeOf(file.path);
+  // The engine reads it within milliseconds, in which half a copy may well rest.
+  const auto before = FileState::of(file.path);
   opens(unit, waits_.settling);
   readsVersion(unit);
-  if (sizeAndTimeOf(file.path) != before) return fail(kArgWrongSubCommand, file.path + " is still being written");
+  if (FileState::of(file.path) != before) return fail(kArgWrongSubCommand, file.path + " is still being written");
   const UnitNumber to = toMain ? kMainUnit : kSubUnit;
   if (to != unit) {  // its version tells which files it takes
     if (!engine_.IsConnected(to)) return fail(kDownloadNotConnected, notConnected(to) + ", for " + file.path);

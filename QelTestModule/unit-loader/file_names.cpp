@@ -43,11 +43,6 @@ std::string dotted(std::string_view token) {
 std::string_view GetBoardTypeFromFileName(std::string_view name) { return meaningOf(name, kBoards); }
 std::string_view GetEPTypeFromFileName(std::string_view name) { return meaningOf(name, kPrograms); }
 
-SizeAndTime sizeAndTimeOf(const std::string& path) {
-  std::error_code missing;
-  return {std::filesystem::file_size(path, missing), std::filesystem::last_write_time(path, missing)};
-}
-
 std::string versionInFileName(std::string_view name) {
   constexpr std::size_t kShortest = 7;
   for (auto rest = name.substr(0, name.rfind('.'));;) {

@@ -2,11 +2,8 @@
 // version. Each is empty when the name tells nothing.
 #pragma once
 
-#include <cstdint>
-#include <filesystem>
 #include <string>
 #include <string_view>
-#include <utility>
 
 // In any case of letters.
 std::string_view GetBoardTypeFromFileName(std::string_view name);  // "MAIN", "RBU", "BC", "CSM", "CST"
@@ -14,8 +11,3 @@ std::string_view GetEPTypeFromFileName(std::string_view name);     // "EPAP", "E
 
 // "V010203" or "T010203" anywhere in the name is "V01.02.03"; behind the last V or T, a date is "20.26.03.14".
 std::string versionInFileName(std::string_view name);
-
-// One of the two changes while the file is written. The engine reads it within milliseconds, in which half a copy may
-// well rest, so whoever sends it looks at this some time before, too.
-using SizeAndTime = std::pair<std::uintmax_t, std::filesystem::file_time_type>;
-SizeAndTime sizeAndTimeOf(const std::string& path);

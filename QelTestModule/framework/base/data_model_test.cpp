@@ -93,7 +93,7 @@ TEST(CTmLog, LeavesTheEndOfTheDisk) {
   log.SetLogFull(root / "view.log");
   EXPECT_FALSE(log.Log("lost") || log.Log("lost"));
   const std::string text = readFile(root / "view.log").value_or("");
-  EXPECT_EQ(text.substr(text.find("] ") + 2), std::string(kLastLine) + "\r\n");
+  EXPECT_EQ(text.substr(text.find("] ") + 2), std::string(RoomForLines::kLastLine) + "\r\n");
 }
 
 TEST(CTmLog, LinesOfThreadsStayWhole) {

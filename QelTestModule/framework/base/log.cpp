@@ -3,7 +3,6 @@
 #include <system_error>
 #include <utility>
 
-#include "platform/disk_room.h"
 #include "platform/files.h"
 
 namespace fs = std::filesystem;
@@ -16,19 +15,13 @@ bool CTmLog::Log(std::string_view text) noexcept try {
   const LocalTime time = clock_();
   if (!folder_.empty()) follow(time);
   if (file_.empty()) return false;
-  const bool hadRoom = hasRoom_;
-  if (!measureRoom() && !hadRoom) return false;
+  const auto room = room_.ask(file_.parent_path(), std::time(nullptr));
+  if (room == RoomForLines::kNothing) return false;
+  const bool isLast = room == RoomForLines::kLastLineOnly;
   std::string line = time.text("[%04d/%02d/%02d %02d:%02d:%02d.%03d] ");
-  return appendToFile(file_, (line += hasRoom_ ? text : kLastLine) += "\r\n") && hasRoom_;
+  return appendToFile(file_, (line += isLast ? RoomForLines::kLastLine : text) += "\r\n") && !isLast;
 } catch (...) {
   return false;
-}
-
-// Once a second, since it takes as long as a line.
-bool CTmLog::measureRoom() {
-  const std::time_t now = std::time(nullptr);
-  if (std::exchange(measured_, now) != now) hasRoom_ = leavesFree(kKeptFromTrace, file_.parent_path());
-  return hasRoom_;
 }
 
 void CTmLog::follow(const LocalTime& time) {

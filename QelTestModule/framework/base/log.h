@@ -3,13 +3,13 @@
 #pragma once
 
 #include <cstdint>
-#include <ctime>
 #include <filesystem>
 #include <functional>
 #include <mutex>
 #include <string>
 #include <string_view>
 
+#include "platform/disk_room.h"
 #include "platform/local_time.h"
 #include "platform/text.h"
 
@@ -40,7 +40,6 @@ class CTmLog {
 
  private:
   void follow(const LocalTime& time);
-  bool measureRoom();
 
   Clock clock_ = LocalTime::now;
   std::mutex mutex_;
@@ -49,7 +48,6 @@ class CTmLog {
   std::filesystem::path file_;
   LocalTime begin_;  // of the day's first file; names all of them
   int counter_ = 0;
-  std::time_t measured_ = 0;
-  bool hasRoom_ = true;  // on the disk
+  RoomForLines room_;
   std::uintmax_t fullSize_ = 10 * 1024 * 1024;
 };

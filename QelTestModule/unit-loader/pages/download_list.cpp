@@ -4,6 +4,8 @@
 #include <set>
 #include <utility>
 
+#include "QelTestModule/unit-loader/file_names.h"
+
 std::vector<std::string> DownloadList::add(std::span<const std::string> paths) {
   std::vector<std::string> refused;
   std::size_t place = rows_.size() % kMostFiles;
@@ -73,8 +75,8 @@ void DownloadList::setResult(const std::string& path, std::string result) {
 
 bool DownloadList::rests(const std::string& path) {
   const auto file = std::ranges::find(rows_, path, &ListedFile::path);
-  const auto now = sizeAndTimeOf(path);
-  return file != rows_.end() && std::exchange(file->sizeAndTime, now) == now;
+  const auto now = FileState::of(path);
+  return file != rows_.end() && std::exchange(file->state, now) == now;
 }
 
 void DownloadList::removeTaken() {

@@ -7,9 +7,9 @@
 #include <string_view>
 #include <vector>
 
-#include "QelTestModule/unit-loader/file_names.h"
 #include "QelTestModule/unit-loader/pages/check_list.h"
 #include "QelTestModule/unit-loader/pages/download_choices.h"
+#include "platform/files.h"
 
 struct ListedFile {
   static constexpr char kTaken[] = "OK", kFailed[] = "Fail";
@@ -20,7 +20,7 @@ struct ListedFile {
   std::string fileVersion, unitVersion = {};
   std::string result = {};  // empty until the unit has answered; one of the two above, or its error code
   bool checked = true;
-  SizeAndTime sizeAndTime = sizeAndTimeOf(path);
+  FileState state = FileState::of(path);
 };
 
 class DownloadList : public CheckList<ListedFile> {

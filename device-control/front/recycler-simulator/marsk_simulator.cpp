@@ -291,9 +291,7 @@ int CMarskSimulator::GetItemInfoLevels(std::vector<LevelNotes>& levels) {
 
 int CMarskSimulator::SetCashUnitInformation(Service service, const LogicalUnits& units, bool exchange) {
   if (!countsFit(units, false)) return xfs::kInvalidData;
-  const std::lock_guard link(link_);
-  move(exchange ? "exchaning" : "setting count");
-  const std::lock_guard lock(state_);
+  const Turn turn(*this, exchange ? "exchaning" : "setting count");
   const auto before = units_.notes();
   if (exchange) units_.readSettings();
   const SettingOptions options{

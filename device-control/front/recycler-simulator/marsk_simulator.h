@@ -174,6 +174,20 @@ class CMarskSimulator : public IBillRecycler {
   int OpenSafeDoor() override;
 
  private:
+  // One movement: the link is held while it lasts, the state when it has come to its end.
+  class Turn {
+   public:
+    Turn(CMarskSimulator& recycler, const char* what)
+        : link_(recycler.link_), state_(recycler.state_, std::defer_lock) {
+      recycler.move(what);
+      state_.lock();
+    }
+
+   private:
+    const std::lock_guard<std::mutex> link_;
+    std::unique_lock<std::mutex> state_;
+  };
+
   int give(PCUINFO& unit, std::size_t place, int wanted);
   void takeBack(std::uint16_t area);
   void bookLaterBundle(bool presented);

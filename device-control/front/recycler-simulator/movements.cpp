@@ -27,9 +27,7 @@ int CMarskSimulator::give(PCUINFO& unit, std::size_t place, int wanted) {
 }
 
 int CMarskSimulator::Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered) {
-  const std::lock_guard link(link_);
-  move("dispensing");
-  const std::lock_guard lock(state_);
+  const Turn turn(*this, "dispensing");
   const Fault next = fault(Movement::Dispense);
   delivered = {.currency = Currency(SimulatedUnits::kCurrency)};
   laterBundle_.reset();
@@ -78,9 +76,7 @@ void CMarskSimulator::bookPresented(const Delivered& delivered, int sign) {
 }
 
 int CMarskSimulator::Present() {
-  const std::lock_guard link(link_);
-  move("presenting");
-  const std::lock_guard lock(state_);
+  const Turn turn(*this, "presenting");
   const Fault next = fault(Movement::Present);
   bookLaterBundle(next.moves);
   if (!next.moves) return next.result;
@@ -95,9 +91,7 @@ int CMarskSimulator::Present() {
 // Taking back.
 
 int CMarskSimulator::Reject() {
-  const std::lock_guard link(link_);
-  move("rejecting");
-  const std::lock_guard lock(state_);
+  const Turn turn(*this, "rejecting");
   const Fault next = fault(Movement::Reject);
   if (!next.moves) return next.result;
   units_.store(kRejectUnit, std::exchange(slot_, {}));
@@ -108,9 +102,7 @@ int CMarskSimulator::Reject() {
 }
 
 int CMarskSimulator::Retract(const RetractRequest& request) {
-  const std::lock_guard link(link_);
-  move("retracting");
-  const std::lock_guard lock(state_);
+  const Turn turn(*this, "retracting");
   const Fault next = fault(Movement::Retract);
   if (!next.moves) return next.result;
   takeBack(request.area);
@@ -131,9 +123,7 @@ void CMarskSimulator::takeBack(std::uint16_t area) {
 }
 
 int CMarskSimulator::Reset(std::uint8_t, std::uint16_t targetUnit, const RetractRequest& request) {
-  const std::lock_guard link(link_);
-  move("initializing");
-  const std::lock_guard lock(state_);
+  const Turn turn(*this, "initializing");
   const Fault next = fault(Movement::Reset);
   if (!next.moves) return next.result;
   shutterOpen_ = false;
@@ -150,9 +140,7 @@ int CMarskSimulator::Reset(std::uint8_t, std::uint16_t targetUnit, const Retract
 int CMarskSimulator::ExecuteAutoRecovery4CashIn() { return Reset(0, 0, {}); }
 
 int CMarskSimulator::Initialize(bool, bool toStacker) {
-  const std::lock_guard link(link_);
-  move("initializing");
-  const std::lock_guard lock(state_);
+  const Turn turn(*this, "initializing");
   shutterOpen_ = false;
   if (toStacker) return 0;
   for (Notes* place : {&slot_, &escrow_}) units_.store(kRejectUnit, std::exchange(*place, {}));
@@ -163,9 +151,7 @@ int CMarskSimulator::Initialize(bool, bool toStacker) {
 // The shutter.
 
 int CMarskSimulator::OpenShutter(std::uint16_t position, bool) {
-  const std::lock_guard link(link_);
-  move("opening shutter");
-  const std::lock_guard lock(state_);
+  const Turn turn(*this, "opening shutter");
   const Fault next = fault(Movement::OpenShutter);
   if (!next.moves) return next.result;
   shutterOpen_ = true;
@@ -175,9 +161,7 @@ int CMarskSimulator::OpenShutter(std::uint16_t position, bool) {
 }
 
 int CMarskSimulator::CloseShutter(std::uint16_t, bool, bool) {
-  const std::lock_guard link(link_);
-  move("closing shutter");
-  const std::lock_guard lock(state_);
+  const Turn turn(*this, "closing shutter");
   const Fault next = fault(Movement::CloseShutter);
   if (std::exchange(snatches_, false) && shutterOpen_) pour(slot_, customer_);
   if (next.moves) shutterOpen_ = false;
@@ -196,9 +180,7 @@ int CMarskSimulator::CashInStart(bool) {
 }
 
 int CMarskSimulator::CashIn(NOTENUMBERLIST& newNotes, bool closeRequired) {
-  const std::lock_guard link(link_);
-  move("counting");
-  const std::lock_guard lock(state_);
+  const Turn turn(*this, "counting");
   newNotes = {};
   if (closeRequired) return 0;  // the close has counted
   const Fault next = fault(Movement::CashIn);
@@ -223,9 +205,7 @@ int CMarskSimulator::CashIn(NOTENUMBERLIST& newNotes, bool closeRequired) {
 }
 
 int CMarskSimulator::CashInEnd() {
-  const std::lock_guard link(link_);
-  move("storing");
-  const std::lock_guard lock(state_);
+  const Turn turn(*this, "storing");
   if (totalOf(escrow_) == 0) return xfs::kCimNoItems;
   const Fault next = fault(Movement::CashInEnd);
   if (!next.moves) return next.result;
@@ -235,9 +215,7 @@ int CMarskSimulator::CashInEnd() {
 }
 
 int CMarskSimulator::CashInRollBack() {
-  const std::lock_guard link(link_);
-  move("rollback");
-  const std::lock_guard lock(state_);
+  const Turn turn(*this, "rollback");
   if (totalOf(escrow_) == 0) return xfs::kCimNoItems;
   const Fault next = fault(Movement::RollBack);
   if (next.moves) pour(escrow_, slot_);
@@ -247,9 +225,7 @@ int CMarskSimulator::CashInRollBack() {
 // The note comes back into the slot. Notes of one kind have one signature.
 int CMarskSimulator::CreateP6Signature(P6Signature& signature) {
   constexpr std::size_t kBytes = 121'700;
-  const std::lock_guard link(link_);
-  move("counting");
-  const std::lock_guard lock(state_);
+  const Turn turn(*this, "counting");
   signature = {};
   if (slot_.empty() || slot_.begin()->first == 0) return 0;
   signature = {static_cast<std::uint16_t>(slot_.begin()->first), 1, std::vector<Byte>(kBytes)};
@@ -260,9 +236,7 @@ int CMarskSimulator::CreateP6Signature(P6Signature& signature) {
 // Upkeep.
 
 int CMarskSimulator::TestCashUnit(const RetractRequest& request, std::span<bool> tested, bool& completed) {
-  const std::lock_guard link(link_);
-  move("testing");
-  const std::lock_guard lock(state_);
+  const Turn turn(*this, "testing");
   const Fault next = fault(Movement::Test);
   if (!next.moves) return next.result;
   auto flag = tested.begin();
@@ -284,9 +258,7 @@ int CMarskSimulator::TestCashUnit(const RetractRequest& request, std::span<bool>
 }
 
 int CMarskSimulator::Takeup(NoteCounts& requested, NoteCounts& taken, TakenNotes& notes, bool) {
-  const std::lock_guard link(link_);
-  move("taking up");
-  const std::lock_guard lock(state_);
+  const Turn turn(*this, "taking up");
   const Fault next = fault(Movement::TakeUp);
   if (!next.moves) return next.result;
   const auto before = taken;

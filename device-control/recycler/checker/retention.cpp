@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "device-control/recycler/checker/job_texts.h"
+#include "platform/clock_leap.h"
 #include "platform/disk_room.h"
 #include "platform/files.h"
 #include "platform/trace.h"
@@ -55,11 +56,10 @@ void cleanDatedFolders(const Tree& tree, SystemClock::time_point now) {
   if (!isFolderToClean(tree.folder)) return;
   std::error_code error;
   for (fs::directory_iterator entry(tree.folder, error), end; !error && entry != end; entry.increment(error)) {
-    const std::string name = entry->path().filename();
+    const auto date = dateOf(entry->path().filename().native());
     std::error_code ignored;
-    if (name.size() != 8 || name.find_first_not_of("0123456789") != std::string::npos ||
-        !fs::is_directory(entry->symlink_status(ignored)) || !isOlderThan(*entry, tree.days, now) ||
-        name > LocalTime::of(now - std::chrono::days(tree.days + 1)).text("%04d%02d%02d"))
+    if (!date || *date > LocalTime::of(now - std::chrono::days(tree.days + 1)).date() ||
+        !fs::is_directory(entry->symlink_status(ignored)) || !isOlderThan(*entry, tree.days, now))
       continue;
     Qel_DeleteOldFiles(*entry, "*.jpg", 0);
     fs::remove(*entry, ignored);  // it stays with any other file

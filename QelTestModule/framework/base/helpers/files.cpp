@@ -57,17 +57,10 @@ bool deleteTree(const fs::path& folder, bool withFiles) {
   return (done && !error) || !withFiles;
 }
 
-// On a full disk the file that was there stays. The unfinished one doesn't bear its name: with an ending, that could be
-// another file's, or too long.
-bool copyFile(const fs::path& from, const fs::path& to) {
+// The unfinished one doesn't bear its name: with an ending, that could be another file's, or too long.
+bool copyInto(const fs::path& from, const fs::path& to) {
   static std::atomic<int> counter = 0;
-  const fs::path unfinished = to.parent_path() / formatted(".%d-%d.part", ::getpid(), ++counter);
-  std::error_code error, ignored;
-  fs::remove(unfinished, ignored);
-  fs::copy(from, unfinished, fs::copy_options::copy_symlinks, error);
-  if (!error) fs::rename(unfinished, to, error);
-  if (error) fs::remove(unfinished, ignored);
-  return !error;
+  return !copyFile(from, to, to.parent_path() / formatted(".%d-%d.part", ::getpid(), ++counter));
 }
 
 template <class Transfer>
@@ -151,7 +144,7 @@ bool CxFile::DeleteEmptyDirectory(const Path& folder) {
 
 bool CxFile::CopyDirectory(const Path& source, const Path& destination) {
   const Path from = local(source), to = local(destination);
-  return !isInside(to, from) && transferTree(from, to, false, copyFile);
+  return !isInside(to, from) && transferTree(from, to, false, copyInto);
 }
 
 bool CxFile::MoveDirectory(const Path& source, const Path& destination) {
