@@ -34,8 +34,9 @@ Byte binStatus(const State& state, int bin) {
 }
 
 std::uint32_t jamWordOf(const State& state) {
-  return (state.slot.empty() ? 0 : kJamInSlot) | (state.escrow.empty() && state.rejected.empty() ? 0 : kJamInEscrow) |
-         (state.path.empty() ? 0 : kJamOnPath);
+  const bool slot = state.namesNotes && !state.slot.empty();
+  const bool escrow = (state.namesNotes && !state.escrow.empty()) || !state.rejected.empty();
+  return (slot ? kJamInSlot : 0) | (escrow ? kJamInEscrow : 0) | (state.path.empty() ? 0 : kJamOnPath);
 }
 
 bool sawRegistered(const State& state, const OperationReport& report) {

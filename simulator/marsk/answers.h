@@ -89,6 +89,7 @@ struct State {
   std::uint16_t registerSum = 0;        // as it came with them
   bool longMemoryBlocks = false;        // in the answer of 'U'
   bool extendedClose = false;           // a close can look for folded notes
+  bool namesNotes = true;               // in its jam word; else that tells only what has stopped on its way
   bool initialised = false;
   bool negativeCounts = false;
   std::uint32_t dipSwitches = 0;

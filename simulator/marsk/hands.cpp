@@ -2,18 +2,25 @@
 #include <algorithm>
 #include <utility>
 
-#include "simulator/marsk/marsk.h"
+#include "simulator/marsk/commands.h"
 
 using namespace marsk;
 
 int SimulatedMarsk::takeNotes() {
   const std::lock_guard lock(mutex_);
-  if (!isWithinReach()) return 0;
-  taken_ = std::exchange(state_.slot, {});
-  const int taken = static_cast<int>(taken_.size());
-  if (taken != 0) state_.skewed = state_.folded = false;
-  expected_ -= taken;
-  return taken;
+  if (!isWithinReach() && held_.empty()) return 0;
+  taken_ = std::exchange(held_, {});
+  if (isWithinReach() && !state_.slot.empty()) {
+    expected_ -= static_cast<int>(state_.slot.size());
+    moveNotes(state_.slot, taken_);
+    state_.skewed = state_.folded = false;
+  }
+  return static_cast<int>(taken_.size());
+}
+
+std::vector<MovingNote> SimulatedMarsk::lastTaken() {
+  const std::lock_guard lock(mutex_);
+  return taken_;
 }
 
 NoteCode SimulatedMarsk::codeOf(std::uint32_t value) const {
@@ -55,6 +62,11 @@ void SimulatedMarsk::dropNote() {
   dropsNote_ = true;
 }
 
+void SimulatedMarsk::holdNotes(int notes) {
+  const std::lock_guard lock(mutex_);
+  toHold_ = notes;
+}
+
 void SimulatedMarsk::rejectNext(int notes, int cassette) {
   const std::lock_guard lock(mutex_);
   toReject_.at(static_cast<std::size_t>(cassette)) = notes;
@@ -81,7 +93,7 @@ void SimulatedMarsk::mend() {
   failures_.clear();
   toRefuse_.clear();
   toReject_ = {};
-  miscount_ = 0;
+  miscount_ = toHold_ = 0;
   shutter_ = Shutter::Works;
   state_.skewed = state_.folded = false;
 }

@@ -79,6 +79,7 @@ constexpr std::pair<std::string_view, bool marsk::State::*> kSwitches[] = {
     {"serial-numbers", &marsk::State::readsSerialNumbers},
     {"extended-close", &marsk::State::extendedClose},
     {"long-memory", &marsk::State::longMemoryBlocks},
+    {"names-notes", &marsk::State::namesNotes},
     {"sweeps", &marsk::State::sweeps}};
 
 // What a customer does while he pays in, and what the device makes of his notes.
@@ -125,6 +126,8 @@ std::optional<std::string> tellMarsk(SimulatedMarsk& machine, const Words& words
   if (what == "clear-escrow") return std::to_string(machine.clearEscrow());
   if (what == "drop-note")
     machine.dropNote();
+  else if (what == "hold-notes")
+    machine.holdNotes(numberOf(words, 1));
   else if (what == "serials")
     machine.giveSerials(serialsOf(words));
   else if (what == "lose-power")

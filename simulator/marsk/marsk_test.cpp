@@ -84,6 +84,17 @@ TEST_P(Marsk, PutsRejectedAndForgottenNotesAway) {
   EXPECT_EQ(sensor(6), 0x07);
 }
 
+TEST_P(Marsk, LosesANoteThatACustomerHoldsFast) {
+  machine.with([](State& state) { state.namesNotes = false; });
+  EXPECT_EQ(word(payOut({3}), kOp + 2), 0u);
+  machine.holdNotes(1);
+  const auto taken = send('A');
+  EXPECT_EQ(word(taken, isLarge() ? 15'847 : 6871), 2u) << "in the escrow";
+  EXPECT_EQ(word(taken, kOp + 2), 0u);
+  EXPECT_EQ(sensor(1), 0x13);
+  EXPECT_EQ(machine.takeNotes(), 1);
+}
+
 TEST_P(Marsk, StopsShortWithAndWithoutAnError) {
   machine.jamAfter(7);
   const auto shortOne = payOut({10});

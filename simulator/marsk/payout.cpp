@@ -108,6 +108,10 @@ MachineAnswer SimulatedMarsk::takeBack(const Body& body) {
   OperationReport report;
   state_.shutterOpen = false;
   auto& slot = state_.slot;
+  for (; toHold_ > 0 && !slot.empty(); --toHold_, --expected_) {
+    held_.push_back(slot.back());
+    slot.pop_back();
+  }
   const auto count = std::min(slot.size(), kTakenBackAtOnce);
   for (const auto& note : std::span(slot).first(count)) {
     report.notes.push_back(checked(note));
