@@ -17,8 +17,8 @@ Json hundreds(int notes) { return Json::array({{{"usNoteID", 1}, {"ulCount", not
 
 class PayInWithMarsk : public testing::TestWithParam<int> {
  protected:
-  void start(World::Kind kind, const std::vector<Setting>& settings = {}) {
-    world = MarskWorld::of(kind, settings, GetParam());
+  void start(World::Kind kind, const std::vector<Setting>& settings = {}, const Fittings& fittings = {}) {
+    world = MarskWorld::of(kind, settings, GetParam(), fittings);
     connect();
   }
   void connect() {
@@ -180,6 +180,32 @@ TEST_P(PayInWithMarsk, CountsNothingOverAFoldedNote) {
   EXPECT_TRUE(world->take());
   EXPECT_EQ(terminal.answer(counting)["result"], 0);
   EXPECT_EQ(world->tell("runs 2"), "0");
+}
+
+// Somebody reaches into the slot before he lets go of his notes, and one of them is forged.
+TEST_P(PayInWithMarsk, WaitsForNotesBehindAHand) {
+  for (const auto kind : {World::kMarskOnBus, World::kMarskBehindShutter}) {
+    start(kind,
+          {{keys::kCommon, "dwShutterControl4CIM", 1},
+           {keys::kCommon, "dwServiceVersion", 0x310},
+           {keys::kCommon, "dwP6Control", 1},
+           {keys::kCommon, "dwNoteSerialImage", 0x36},
+           {keys::kBcConfig, "dwSerialNumber", 0x07}},
+          {.billChecker = true});
+    EXPECT_EQ(begin(), 0);
+    terminal.heard();
+    const auto counting = terminal.request({{"do", "execute"}, {"command", 1302}});
+    EXPECT_TRUE(terminal.hears("1317"));
+    world->tell("hand in");
+    while (terminal.ask(301)["lpszExtra"]["Hand"] != "On") std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_NE(world->tell("insert-notes 100 2 and 100 1 2"), "0");
+    world->tell("hand out");
+    Json answer = terminal.answer(counting);
+    EXPECT_EQ(answer["result"], 0);
+    EXPECT_EQ(answer["out"], hundreds(3));
+    EXPECT_EQ(terminal.heard(), (Terminal::Words{"1317", "1311 516", "1315", "1316"}));
+    world.reset();
+  }
 }
 
 TEST_P(PayInWithMarsk, TellsOfCounterfeitAndSuspectNotes) {

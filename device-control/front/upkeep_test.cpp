@@ -325,9 +325,9 @@ TEST_P(Upkeep, ASignatureIsOfOneStraightNote) {
   bank.told();
 
   bank.world->skew();
-  id = bank.begin(1316);
+  id = bank.begin(1316, nullptr, 1000);
   EXPECT_TRUE(eventually([&] { return bank.world->putIn({{1, 1}}); }));
-  EXPECT_EQ(bank.end(id), 0);
+  EXPECT_EQ(bank.end(id), -48);
   EXPECT_EQ(bank.out, Json());
   bank.take();
   EXPECT_TRUE(bank.hears("1307"));

@@ -102,14 +102,14 @@ ServiceReply count(const FrontParts& parts, Insertion& insertion) {
   NOTENUMBERLIST notes;
   int result = parts.recycler.CashIn(notes, insertion.isCloseRequired());
   auto after = parts.view.refresh();
-  if (result == xfs::kHardwareError && parts.options.GetAutoRecoveryCashInbySP() == 1 &&
-      parts.recycler.GetStatusFlags() == 0 && parts.recycler.GetRecoveryState()) {
+  const bool recovers = result == xfs::kHardwareError && parts.options.GetAutoRecoveryCashInbySP() == 1 &&
+                        parts.recycler.GetStatusFlags() == 0 && parts.recycler.GetRecoveryState();
+  if (recovers) {
     result = parts.recycler.ExecuteAutoRecovery4CashIn();
     after = parts.view.refresh();
-  } else {
-    tellItemInfo(parts);
   }
   tellP6(parts, notes);
+  if (!recovers) tellItemInfo(parts);
   std::optional<JsonOut> out;
   if (auto list = noteNumbersOf(notes); !list.empty()) out = toJson(list);
   if (result != 0) return {result, std::move(out)};

@@ -198,7 +198,7 @@ TEST_P(CashInStory, ACancelGivesBackWhatLiesInTheSlot) {
 }
 
 TEST_P(CashInStory, LeavesASkewedNoteToTheCustomer) {
-  PayIn payIn(GetParam(), 1);
+  PayIn payIn(GetParam(), 1, {{keys::kCommon, "dwSkewDetectionTime", 20}});
   payIn.world->skew();
   const auto counting = payIn.beginCashIn(kGiven);
   const Json answer = payIn.terminal.answer(counting);

@@ -101,8 +101,13 @@ Insertion::Step Insertion::pass(const DeviceView::Picture& picture) {
   if (isFree(slot)) return handedBack_ ? closeAfterTaking() : waitAtEmptySlot();
   if (ending_ == xfs::kCancelled && use_.isPayIn && parts_.options.IsCashInCancel())
     return {Step::To::End, giveBackAfterCancel()};
-  if (isEmpty(slot) && ending_ == 0) return {};  // a hand: notes may follow
+  if (ending_ == 0 && (isEmpty(slot) || (slot.hand && !judgesSkewed()))) return {};  // a hand: notes may follow
   return takeNotes();
+}
+
+// A note that lies askew looks like a hand. Without either setting the command waits for both as long as it may.
+bool Insertion::judgesSkewed() const {
+  return use_.isPayIn && (parts_.options.GetSkewDetectionTime() != 0 || parts_.options.GetIgnoreSkew4CashIn());
 }
 
 // Open, and nothing lies there: nobody has come yet, or he has taken his notes away again.

@@ -48,6 +48,7 @@ class Insertion {
   Step end(int answer, std::string_view why) const;
   int CashInSkewTimeCheck();
   int lookOnceForSkew();
+  bool judgesSkewed() const;
   void nap(std::chrono::milliseconds time) const;  // a cancel ends it
   int close();
   bool isFailedCloseFinal() const;

@@ -192,6 +192,7 @@ int CMarskSimulator::GetDeviceStatus(DEVICESTATUS& status) {
   status.dispenseStacker = inSlot ? kStackerNotEmpty : kStackerEmpty;
   status.input.shutter = shutterOpen_ ? kShutterOpen : kShutterClosed;
   status.input.status = inSlot ? kSlotNotEmpty : kSlotEmpty;
+  status.input.hand = showsSkewedNote();
   status.output = status.input;
   return 0;
 }
@@ -263,9 +264,11 @@ bool CMarskSimulator::SetCashInStatus(CashInState status, int command) {
 
 bool CMarskSimulator::CashInSkewNote(int) {
   const std::lock_guard lock(state_);
-  if (totalOf(slot_) == 0) return false;
-  return skewedLooks_ > 0 && skewedLooks_-- > 0;
+  return showsSkewedNote();
 }
+
+// Under the state lock.
+bool CMarskSimulator::showsSkewedNote() { return totalOf(slot_) != 0 && skewedLooks_ > 0 && skewedLooks_-- > 0; }
 
 bool CMarskSimulator::SetCashInLimit(int type, const Currency& currency, std::uint32_t value) {
   const std::lock_guard lock(state_);

@@ -75,8 +75,8 @@ class CMarskSimulator : public IBillRecycler {
   void failNext(Movement movement, const Fault& fault, int times = 1);
   void failCassette(int cassette, int notesLeft);  // it gives only so many more and is inoperative then
   void refuseNext(const Notes& notes);             // when they are counted
-  void showSkewedNote(int looks);
-  void heal();  // nothing of all this any more
+  void showSkewedNote(int looks);                  // after so many it has slipped into place
+  void heal();                                     // nothing of all this any more
 
   struct Places {
     Notes units, escrow, slot, customer;
@@ -196,6 +196,7 @@ class CMarskSimulator : public IBillRecycler {
 
   void move(const char* what) const;  // the time it takes; nobody else moves meanwhile
   Fault fault(Movement movement);     // the next one that was asked for
+  bool showsSkewedNote();             // each look counts
   void customerActs(void (CMarskSimulator::*action)());
   void insertUsualNotes();
 
