@@ -2,8 +2,8 @@
 
 #include <limits>
 
+#include "device-control/recycler/booking/stand_in_cassette.h"
 #include "device-control/recycler/rules/note_types.h"
-#include "device-control/recycler/rules/stand_in_cassette.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/support/vorn_trace.h"
 

@@ -1,8 +1,8 @@
 // Books an operation reply: the contents that the device reports become the counts of the physical units.
 #pragma once
 
+#include "device-control/recycler/booking/stand_in_cassette.h"
 #include "device-control/recycler/data/reply_view.h"
-#include "device-control/recycler/rules/stand_in_cassette.h"
 
 // What bookings remember between each other, as long as the process lives.
 struct BookingState {

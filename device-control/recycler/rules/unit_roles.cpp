@@ -81,3 +81,11 @@ Byte UnitRoles::rejectControl(Byte configured, bool rejectUnitFull) const {
   const bool noRejectUnit = overflows(rejectUnitFull) || (standIn_ && isStoodInFor(kRejectUnit));
   return configured == kToRejectUnit && noRejectUnit ? kToCashInCassette : configured;
 }
+
+NOTENUMBERLIST sharesOf(std::size_t holder, const PhysicalUnits& units, const UnitRoles& roles) {
+  auto notes = units[holder].noteNumbers;
+  if (holder == roles.mirrored()) return notes;  // the reject unit only shows them again
+  for (std::size_t place = 0; place < units.size(); ++place)
+    if (place != holder && roles.holderOf(place) == holder) notes.merge(units[place].noteNumbers);
+  return notes;
+}

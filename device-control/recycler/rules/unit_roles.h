@@ -78,3 +78,6 @@ class UnitRoles {
   Place rejectCassette_, firstForAllNotes_;
   bool hasUsableCashIn_ = false;
 };
+
+// The notes of all units that lie in one unit of the device.
+NOTENUMBERLIST sharesOf(std::size_t holder, const PhysicalUnits& units, const UnitRoles& roles);

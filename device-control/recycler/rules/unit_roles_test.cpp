@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "device-control/recycler/booking/cassette_priority.h"
-#include "device-control/recycler/rules/note_lists.h"
+#include "device-control/recycler/booking/note_lists.h"
 #include "platform/text.h"
 
 namespace {

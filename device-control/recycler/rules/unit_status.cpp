@@ -1,7 +1,5 @@
 #include "device-control/recycler/rules/unit_status.h"
 
-#include "device-control/recycler/rules/stand_in_cassette.h"
-
 namespace {
 
 constexpr std::int64_t kRoomWhenHigh = 50;  // notes that still fit when a unit counts as high

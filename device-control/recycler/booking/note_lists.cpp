@@ -1,4 +1,4 @@
-#include "device-control/recycler/rules/note_lists.h"
+#include "device-control/recycler/booking/note_lists.h"
 
 #include "device-control/recycler/data/record_trace.h"
 #include "device-control/recycler/rules/unit_roles.h"

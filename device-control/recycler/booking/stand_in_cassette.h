@@ -8,8 +8,8 @@
 
 #include <optional>
 
+#include "device-control/recycler/booking/mode_counts.h"
 #include "device-control/recycler/data/reply_view.h"
-#include "device-control/recycler/rules/mode_counts.h"
 
 struct StandInCassette {
   // What one reply says of it.
@@ -40,6 +40,3 @@ struct StandInCassette {
   bool inoperative = false;
   bool clearRequested = false;  // an exchange that has emptied it runs
 };
-
-// The notes of all units that lie in one unit of the device.
-NOTENUMBERLIST sharesOf(std::size_t holder, const PhysicalUnits& units, const UnitRoles& roles);

@@ -1,4 +1,4 @@
-#include "device-control/recycler/rules/stand_in_cassette.h"
+#include "device-control/recycler/booking/stand_in_cassette.h"
 
 #include <vector>
 
@@ -70,14 +70,6 @@ void lendLimits(PhysicalUnits& units, const UnitRoles& roles) {
 }
 
 }  // namespace
-
-NOTENUMBERLIST sharesOf(std::size_t holder, const PhysicalUnits& units, const UnitRoles& roles) {
-  auto notes = units[holder].noteNumbers;
-  if (holder == roles.mirrored()) return notes;  // the reject unit only shows them again
-  for (std::size_t place = 0; place < units.size(); ++place)
-    if (place != holder && roles.holderOf(place) == holder) notes.merge(units[place].noteNumbers);
-  return notes;
-}
 
 StandInCassette StandInCassette::loadedFrom(const OPERATIONINFO& record) {
   StandInCassette loaded;

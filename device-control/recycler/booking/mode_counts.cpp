@@ -1,4 +1,4 @@
-#include "device-control/recycler/rules/mode_counts.h"
+#include "device-control/recycler/booking/mode_counts.h"
 
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/support/vorn_trace.h"

@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "device-control/recycler/rules/note_lists.h"
+#include "device-control/recycler/booking/note_lists.h"
 #include "device-control/recycler/rules/unit_roles.h"
 
 struct CountOptions {
