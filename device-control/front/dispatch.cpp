@@ -194,6 +194,7 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
     return xfs::kHardwareError;
   }
   const BusyScope busy(events_, view_, options_.IsUseDeviceStatusBusy());
+  const bool endsNothing = !state_.exchange && (command == xfs::kCdmEndExchange || command == xfs::kCimEndExchange);
   if (row) TraceNormal(kTag, "call %s", row->name);
   ServiceReply answer =
       row && row->handler ? row->handler(*this, in) : refuse(kTag, xfs::kUnsupportedCommand, "Not supported command.");
@@ -211,7 +212,7 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
     FireErrorEvents(answer.result);
     if (answer.result == kReadyFailed) answer.result = xfs::kHardwareError;
   }
-  if (options_.IsEnableTranInfo())
+  if (options_.IsEnableTranInfo() && !endsNothing)
     UpdateTranInfo(options_.GetDispInfoDir(), code, *before.record, *view_.now().record,
                    {options_.GetConvPCU2LCU(), state_.resetsIntoCassettes});
   if (xfs::isReset(command)) publishBCSerialNo();

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "device-control/front/testing/bank.h"
+#include "platform/files.h"
 #include "platform/ini_file.h"
 
 using Json = ServiceClient::Json;
@@ -37,7 +38,7 @@ void setCount(Bank& bank, int number, int notes) {
 }
 
 TEST_P(Upkeep, Refill) {
-  Bank bank(GetParam());
+  Bank bank(GetParam(), {common("dwEnableTranInfo", 1)});
   EXPECT_EQ(bank.result(311, {{"lpusCUNumList", {9}}}), -52);
   ASSERT_EQ(bank.result(311, {{"lpusCUNumList", {1}}}), 0);
   Json units = bank.out;
@@ -58,7 +59,10 @@ TEST_P(Upkeep, Refill) {
   EXPECT_EQ(bank.unit(1)["usStatus"], 0);
   EXPECT_EQ(bank.unit(1)["ulCount"], 2000);
   bank.payAndTake(bank.payout(380));
+  const auto counters = CQelVornProperty().GetDispInfoDir() / "transInfo_Marsk.ini";
+  EXPECT_FALSE(replaceFile(counters, "who has retracted what"));
   EXPECT_EQ(bank.result(312, units), -318);
+  EXPECT_EQ(readFile(counters), "who has retracted what");
   bank.restart();
   EXPECT_EQ(bank.unit(1)["ulCount"], 1997);
 }

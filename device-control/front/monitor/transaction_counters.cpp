@@ -4,6 +4,7 @@
 
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/unit_lookup.h"
+#include "device-control/recycler/rules/unit_roles.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 #include "platform/files.h"
@@ -49,6 +50,9 @@ int countedType(const PhysicalUnits& units, std::size_t place, const OPERATIONIN
   constexpr std::uint32_t kCashInTakesRejects = 0x4000, kHidesCashIn = 0x10000;
   const auto& unit = units[place];
   const int type = static_cast<int>(unit.fwType);
+  // Then it is the second half of the retract unit, whose list may name its notes.
+  if (const UnitRoles roles(record); place == kForgeryUnit && !roles.p6())
+    return roles.takesForgeriesAlong() ? kNotFitted : kTakesRetracts;
   if (mapping & kCashInTakesRejects) {
     if (place == kRejectUnit || type == kTakesRetracts) return kNotFitted;
     if (type == kTakesCashIn && (unit.fwItemType & kAllNotes)) return kTakesRejects;

@@ -62,4 +62,20 @@ TEST(TransactionCounters, Cases) {
   }
 }
 
+// Ten of the 20 retracted notes lie in the forgery unit. Only when a cassette stands in for the retract unit does that
+// one's list not name them, too.
+TEST(TransactionCounters, TheSecondHalfOfTheRetractUnitIsNoCassette) {
+  for (const bool standIn : {false, true}) {
+    const auto record = recordWith(970, standIn ? 10 : 20);
+    record->unitMapping = standIn ? 0x200 : 0;
+    auto& forgeries = record->physicalUnits[kForgeryUnit];
+    forgeries.fwType = kTakesCashIn;
+    forgeries.fwItemType = kAllNotes;
+    forgeries.noteNumbers.append({1, 10, 0});
+    EXPECT_EQ(sumByValue(record->physicalUnits, *record, {})[0],
+              (ValueCounters{.value = 100, .remain = 970, .initial = 900, .cdmRetract = 20}))
+        << standIn;
+  }
+}
+
 }  // namespace
