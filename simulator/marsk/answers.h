@@ -28,7 +28,7 @@ struct UnitState {
   bool inoperative = false;
   std::string serial = "0000000000";  // ten characters
   char letter = 0;                    // of a cassette, as the next two
-  Byte nation = 0;                    // 251: it takes all notes
+  Byte nation = 0;                    // 0: it tells none; 251: it takes all notes
   Byte dip = 0;                       // 0x10 it recycles, 0x0F its note set
   CassetteCounters counters;
 };

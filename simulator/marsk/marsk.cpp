@@ -26,6 +26,7 @@ SimulatedMarsk::SimulatedMarsk(int codesInList) : state_(codesInList) {
     auto& unit = state_.units[static_cast<std::size_t>(i)];
     unit.notes[{code}] = unit.books[{code}] = 1000;
     unit.letter = static_cast<char>('A' + i);
+    unit.nation = code[0];
     unit.dip = static_cast<Byte>(0x10 | (i + 1));
     unit.serial = std::string("SIMCST000") + static_cast<char>('A' + i);
   }
