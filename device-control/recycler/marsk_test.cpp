@@ -156,6 +156,29 @@ TEST_P(Marsk, ARejectedNoteCostsOneMore) {
   EXPECT_EQ(dispenseInfoAtTheEnd("CstCount1"), "11");
 }
 
+// The process ends while a refused note waits. The device then puts that into the escrow, and the others away.
+TEST_P(Marsk, ANewProcessCountsWhatTheDeviceClearsAtOnce) {
+  bench.machine.with([](marsk::State& state) { state.sweeps = true; });
+  startReady();
+  bench.machine.rejectNext(1);
+  bench.machine.failNext('K', "123456");
+  recycler->Dispense({10}, false, delivered);
+  startReady();
+  EXPECT_EQ(bench.notesIn(kRejectUnit), 10);
+  EXPECT_EQ(differences(), "");
+}
+
+// One of a currency that comes before theirs.
+TEST_P(Marsk, ANewDatabaseTakesTheValueOnlyOfACassetteWithoutNation) {
+  startReady();
+  bench.machine.with([](marsk::State& state) { state.units[2].nation = 0; });
+  bench.checker.with([](SimulatedFerow::State& state) { state.databases[0] = {.present = true, .currency = "EUR"}; });
+  startReady();
+  std::string statuses;
+  for (std::size_t i = 0; i < kCassettes; ++i) statuses += std::to_string(record()->physicalUnits[i].usPStatus);
+  EXPECT_EQ(statuses, "00700");
+}
+
 TEST_P(Marsk, AShortPayoutTellsWhatCameOut) {
   startReady();
   bench.machine.jamAfter(7);

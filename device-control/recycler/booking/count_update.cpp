@@ -41,6 +41,7 @@ class Booking {
     return place < units_.size() && units_[place].usPStatus != kUnitMissing && roles_.isCounted(place);
   }
   int valued(int noteId) const { return noteValueOf(record_.noteTypes, noteId) != 0 ? noteId : 0; }
+  bool isMoverUnknown() const { return movement_.purpose == Movement::Purpose::Unknown; }
   bool forgeriesCountAsRetracts(std::size_t unit) const { return unit == kForgeryUnit && roles_.takesForgeriesAlong(); }
 
   void cassette(std::size_t place) {
@@ -82,6 +83,7 @@ class Booking {
     }
     report.content.add(0, content.unknown());
     report.moved.add(0, moved.unknown());
+    if (isMoverUnknown()) report.moved.clearCounts();
     if (!state_.standIn.book(record_, roles_, report, options_)) cassette(place);
     state_.standIn.backup = units_[place];
   }
@@ -91,7 +93,7 @@ class Booking {
     const auto sharer = sharerOfRejectUnit(roles_);
     RejectUnitBooking booking{
         .before = {unit.noteNumbers, sharer ? units_[*sharer].noteNumbers : NOTENUMBERLIST()},
-        .byRetract = !state_.lastWasReject,
+        .byRetract = !state_.lastWasReject && !isMoverUnknown(),
         .byDeposit = movement_.purpose == Movement::Purpose::Deposit || movement_.area == kAreaCassettes};
     if (sharer) traceSharedLists(*sharer);
     unit.noteNumbers.clearCounts();

@@ -140,8 +140,7 @@ int ControlCommands::setInitialInfo(const InitialInfo& info) {
 int ControlCommands::initialise(InitialiseKind kind, bool toStacker) {
   if (kind == InitialiseKind::Full) TraceAlways("CMarsk::_Initialize", "## Forgery Initialize ##");
   auto row = commands::kInitialise;
-  // Its first answer tells nothing about movements: who moved the notes is unknown.
-  if (!initialised_) row.booking = Booking::OnError;
+  if (!initialised_) row.movement.purpose = Movement::Purpose::Unknown;
   const InitialiseBody body{.motion = runner_.motion(),
                             .kind = static_cast<Byte>(kind),
                             .time = Text<14>(timeText()),

@@ -12,7 +12,13 @@ static_assert(kAreaReject == 0x200 && kAreaRetract == 0x400 && kAreaForgery == 0
 
 // Where a command puts notes, and why: its reply is booked by that.
 struct Movement {
-  enum class Purpose { None, Reject, Retract, Deposit };
+  enum class Purpose {
+    None,
+    Unknown,  // notes that a process before this one had on their way: they count, but for nobody
+    Reject,
+    Retract,
+    Deposit
+  };
 
   Purpose purpose = Purpose::None;
   std::uint32_t area = 0;        // as the device is told
