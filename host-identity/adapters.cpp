@@ -12,7 +12,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int kEthernet = 1;
+constexpr int kEthernet = 1, kRandom = 1;  // "type" and "addr_assign_type"
 
 int numberIn(const fs::path& file) { return leadingNumber(readFile(file).value_or("")); }
 
@@ -34,7 +34,7 @@ fs::path sysfsRoot() {
 }
 
 std::vector<MacAddress> adapterAddresses(const fs::path& sysfs) {
-  std::multimap<int, MacAddress> byIndex;
+  std::multimap<std::pair<bool, int>, MacAddress> inOrder;
   std::error_code ignored;
   for (fs::directory_iterator entry(sysfs / "class/net", ignored), end; !ignored && entry != end;
        entry.increment(ignored)) {
@@ -42,10 +42,11 @@ std::vector<MacAddress> adapterAddresses(const fs::path& sysfs) {
     const auto address = addressIn(adapter / "address");
     std::error_code none;
     if (numberIn(adapter / "type") == kEthernet && !fs::exists(adapter / "wireless", none) && address != MacAddress())
-      byIndex.emplace(numberIn(adapter / "ifindex"), address);
+      inOrder.emplace(std::pair(numberIn(adapter / "addr_assign_type") == kRandom, numberIn(adapter / "ifindex")),
+                      address);
   }
   std::vector<MacAddress> addresses;
-  for (const auto& [index, address] : byIndex)
+  for (const auto& [place, address] : inOrder)
     if (addresses.size() < kMostAdapters) addresses.push_back(address);
   return addresses;
 }

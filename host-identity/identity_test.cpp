@@ -32,6 +32,17 @@ TEST_F(HostIdentity, TwentyWiredAdaptersInTheSystemsOrder) {
   EXPECT_EQ(reader.addresses()[0][5], 4);
 }
 
+// A device that knew the host by one would refuse it after the next boot.
+TEST_F(HostIdentity, RandomAddressesComeLast) {
+  replaceFile(host.addAdapter("02:00:00:00:00:0a") / "addr_assign_type", "1\n");
+  replaceFile(host.addAdapter("02:00:00:00:00:01") / "addr_assign_type", "0\n");
+  replaceFile(host.addAdapter("02:00:00:00:00:02") / "addr_assign_type", "3\n");
+  const CCEInfoReader reader;
+  std::string order;
+  for (const auto& address : reader.addresses()) order += hexText(std::span(address).last(1));
+  EXPECT_EQ(order, "01020a");
+}
+
 TEST_F(HostIdentity, DiskSerialFromSysfsOrUdev) {
   EXPECT_FALSE(CCEInfoReader().HasDiskSerial());
   host.setDiskSerialInUdev("WD-12345");
