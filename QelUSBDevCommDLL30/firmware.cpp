@@ -18,8 +18,9 @@ std::int32_t updateFirmware(UsbDevice& device, const DEV_CMD& command, UsbDevice
     device.trace()(DevCommTraceError, kOperation, "Invalid data size=%d", command.data.size());
     return kDevDataTooLong;
   }
-  if (device.isStillAbsent() || !device.resynchronise(command) || !device.control(command, options, response))
-    return kDevControlFailed;
+  if (device.isStillAbsent() || !device.resynchronise(command)) return kDevControlFailed;
+  device.dropStrayAnswers();
+  if (!device.control(command, options, response)) return kDevControlFailed;
   response = {};
   return device.updateFirmware(command, options, timeout, response) ? kDevDone : kDevAnswerLost;
 }

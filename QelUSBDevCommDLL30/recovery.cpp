@@ -86,7 +86,7 @@ void UsbDevice::dropUnnamedAnswer(const DEV_CMD& command) {
 void UsbDevice::dropStrayAnswers() {
   constexpr Time kGlance(1);
   constexpr std::size_t kPiece = 64 * 1024;
-  if (deviceClass_ != DeviceClass::Usb1 || !claim()) return;
+  if (settings_.checkSequenceId || !claim()) return;
   std::vector<Byte> piece(kPiece);
   std::size_t dropped = 0;
   for (const Deadline end(waits.uncollected); !end.passed();) {

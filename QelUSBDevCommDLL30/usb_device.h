@@ -62,8 +62,8 @@ class UsbDevice {
   // Stops a running command of another thread, with control requests alone.
   bool cancel(const DEV_CMD& command) const;
 
-  // Answers of the oldest protocol have no ids: one that came late or twice would pass for that of the next command,
-  // and so on for good. So what lies in the pipe goes before a command is announced.
+  // Where answers have no ids, or none are checked, one that came late or twice would pass for that of the next
+  // command, and so on for good. So what lies in the pipe goes before a command is announced.
   void dropStrayAnswers();
 
   bool control(const DEV_CMD& command, const ExecOptions& options, DEV_RESP& response);

@@ -28,6 +28,28 @@ TEST_P(Poll, CarriesItsParameters) {
 }
 INSTANTIATE_TEST_SUITE_P(Variants, Poll, testing::Values("Tibrant Series.1", "Hamrel", "qel Dovrik", "qel Shutter"));
 
+// "qel GVorn" when the site asks for it.
+struct WithoutIds : Named {
+  WithoutIds() {
+    set("dwSequenceID", 0);
+    set("dwWaitTime4DownloadEP", 1);
+    connect();
+  }
+};
+TEST_P(WithoutIds, AnAnswerTooManyIsNotTakenForTheNext) {
+  for (const bool isFirmware : {false, true}) {
+    if (isFirmware && name != "qel GVorn") continue;  // the others restart for five seconds
+    machine.answer('D', {});
+    device.fault({.kind = FaultKind::OldAnswerFirst});
+    const DEV_CMD command{.bulkMi = 'D', .timeout = 5'000};
+    run(command);
+    machine.answer('D', {.status = 'N'});
+    EXPECT_EQ(isFirmware ? UpdateFirmware(name.c_str(), &command, command.timeout, &response) : run(command), kDevDone);
+    EXPECT_EQ(response.result, kResultNegative) << isFirmware;
+  }
+}
+INSTANTIATE_TEST_SUITE_P(Variants, WithoutIds, testing::Values("qel GVorn", "qel Obrix", "qel Dovrik"));
+
 struct SortingModule : Named {
   SortingModule() : Named("QUARRAND VELMORA DEVICE 2") {}
 };
