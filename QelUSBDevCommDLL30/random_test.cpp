@@ -20,7 +20,8 @@ constexpr FaultKind kKinds[] = {
     FaultKind::WrongEcho,     FaultKind::DriverError, FaultKind::Uncollected,    FaultKind::Busy,
     FaultKind::PartialWrite,  FaultKind::FailedWrite, FaultKind::LostWrite,      FaultKind::Slow,
     FaultKind::Leave,         FaultKind::Restart,     FaultKind::Silent,         FaultKind::CutAnswer,
-    FaultKind::CountTooLarge, FaultKind::FlipBit,     FaultKind::OldAnswerFirst, FaultKind::ForeignAnswerFirst};
+    FaultKind::CountTooLarge, FaultKind::FlipBit,     FaultKind::OldAnswerFirst, FaultKind::ForeignAnswerFirst,
+    FaultKind::InTheClear,    FaultKind::StatusOver,  FaultKind::Replay};
 
 enum Way { kPlain, kSecure, kSecureWithIdentity };
 

@@ -23,6 +23,7 @@ class Carrier final : public SecureCarrier {
     DEV_RESP response;
     const auto send = options.isFirmware ? updateFirmware : executeCommand;
     const std::int32_t code = send(device_, command, timeout_, options, response);
+    if (code == kDevDone && response.data.empty()) return {.code = kSecureNoVerdict, .result = kResultCommunication};
     return reply(code, std::move(response));
   }
 
@@ -102,15 +103,20 @@ std::int32_t executeSecurely(UsbDevice& device, SecureSession& session, const DE
   const SecureOptions options{.deviceName = device.name(),
                               .hostIdentity = how.hostIdentity,
                               .useCrc = device.settings().crc,
+                              .successes = device.profile().successes,
+                              .namesId = device.settings().checkSequenceId,
                               .alwaysRandom = device.profile().alwaysRandom,
                               .refusalIsCommunication = device.profile().refusalIsCommunication};
-  SecureReply reply = session.execute(
-      {.id = command.bulkMi, .parameters = command.parameter, .data = command.data, .checkAnswer = !how.isFirmware},
-      options, carrier);
+  SecureReply reply = session.execute({.id = command.bulkMi,
+                                       .parameters = command.parameter,
+                                       .data = command.data,
+                                       .checkAnswer = !how.isFirmware,
+                                       .timeout = timeout.count() > 0 ? timeout : device.settings().timeout},
+                                      options, carrier);
 
   if (reply.code != kSecureDone) {
     response = {.result = reply.result, .errorCode = std::move(reply.errorCode)};
-    return reply.code;
+    return reply.code == kSecureNoVerdict ? kDevDone : reply.code;
   }
   const AnswerHead head = answerHead(reply.frame);
   response.result = device.resultOf(head.status);

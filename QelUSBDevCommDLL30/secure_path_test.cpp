@@ -3,6 +3,7 @@
 
 #include <regex>
 
+#include "QelUSBDevCommDLL30/secure_path.h"
 #include "QelUSBDevCommDLL30/test_device.h"
 #include "host-identity/testing/made_up_host.h"
 #include "secure-channel/testing/known_session.h"
@@ -52,6 +53,12 @@ class Secure : public PeerHolder, public TestDevice {
 
 struct SecureShutter : Secure {
   SecureShutter() : Secure("qel Shutter") {}
+};
+struct SecureObrix : Secure {
+  SecureObrix() : Secure("qel Obrix") {}
+};
+struct SecureFenwald : Secure {
+  SecureFenwald() : Secure("Fenwald") {}
 };
 
 TEST_F(Secure, OneHandshakeServesManyCommands) {
@@ -192,6 +199,110 @@ TEST_F(Secure, TroubleWithAnAnswerEndsAsInTheClear) {
       EXPECT_EQ(device.runs('V'), fault.kind == FaultKind::LostWrite ? 0 : 1) << kind;
       device.clearFaults();
     }
+  }
+}
+
+// No id tells whose proof it is.
+TEST_F(SecureObrix, ALateProofShutsNobodyOut) {
+  for (const bool hostIdentity : {true, false}) {
+    connect();
+    device.fault({FaultKind::Slow, 2 * kShortTimeout, 1, 0xC1});
+    EXPECT_NE(send(hostIdentity, data, kShortTimeout), kDevDone);
+    ASSERT_TRUE(device.answers().wait(milliseconds(kTimeout)));
+    EXPECT_EQ(send(hostIdentity, data), kDevDone);
+  }
+}
+
+// When it has counted its restart, nobody knows how the image has ended.
+TEST_F(SecureFenwald, FirmwareWithoutAVerdictIsNoSuccess) {
+  DeviceProfile quick = profileOf(name);
+  quick.firmware = milliseconds(1);
+  for (const bool hostIdentity : {true, false}) {
+    UsbDevice usb(name, quick, quick.deviceClass);
+    SecureSession session;
+    usb.connect();
+    device.fault({.kind = FaultKind::RawAnswer, .mi = 'D', .text = "ee180000110000054f303030303030000000000000000000"});
+    const DEV_CMD update{.bulkMi = 'D', .timeout = kTimeout, .data = data};
+    EXPECT_EQ(executeSecurely(usb, session, update, milliseconds(kTimeout), {hostIdentity, true}, response), kDevDone);
+    EXPECT_EQ(response.result, kResultCommunication);
+    EXPECT_TRUE(response.data.empty());
+  }
+}
+
+// Somebody at the cable has no key, but can record and forge.
+TEST_F(Secure, OnlyWhatTheDeviceSealedForThisCommandIsASuccess) {
+  const std::vector<Byte> earlier{9, 9, 9};
+  const auto isOwnOrNone = [&](const std::string& what) {
+    const bool succeeded = response.result == kResultSuccess;
+    EXPECT_NE(response.result, kResultNegative) << what;
+    EXPECT_TRUE(response.result == kResultDeviceError || response.data == (succeeded ? data : std::vector<Byte>()))
+        << what;
+    device.clearFaults();
+    send(what.front() == '1', earlier);
+    EXPECT_EQ(response.data, earlier) << "behind " << what;
+    return succeeded;
+  };
+  for (const bool hostIdentity : {true, false}) {
+    connect();
+    send(hostIdentity, earlier);
+    const std::string path = hostIdentity ? "1" : "0";
+    for (const char status : std::string("ODNBW\0E", 7)) {
+      device.fault({.kind = FaultKind::InTheClear, .times = kAlways, .text = {status}});
+      send(hostIdentity, data);
+      EXPECT_FALSE(isOwnOrNone(path + " in the clear " + status));
+      device.fault({.kind = FaultKind::StatusOver, .text = {status}});
+      send(hostIdentity, data);
+      isOwnOrNone(path + " over a sealed one " + status);
+    }
+    device.fault({.kind = FaultKind::Replay, .argument = 1});
+    send(hostIdentity, data);
+    EXPECT_TRUE(isOwnOrNone(path + " replayed once")) << "the device still has the right one";
+    for (const int back : {50, 125, 127}) {  // an id comes again after 127 commands, two of them a handshake's
+      for (int i = 0; i < 130; ++i) send(hostIdentity, earlier);
+      device.fault({.kind = FaultKind::Replay, .argument = back, .times = kAlways});
+      send(hostIdentity, data);
+      EXPECT_FALSE(isOwnOrNone(path + " replayed after " + std::to_string(back)));
+    }
+  }
+  EXPECT_NE(traced(root).find("Answer to another command: "), std::string::npos);
+}
+
+TEST_F(Secure, UnderstandsBothWaysToCountData) {
+  device.fault({.kind = FaultKind::CountsBehind, .times = kAlways});
+  for (const bool hostIdentity : {true, false}) {
+    connect();
+    for (const std::vector<Byte>& body : {data, {}, std::vector<Byte>(30, 7), data}) {
+      EXPECT_EQ(send(hostIdentity, body), kDevDone) << hostIdentity << body.size();
+      ASSERT_GE(response.data.size(), body.size());
+      response.data.resize(body.size());
+      EXPECT_EQ(response.data, body);
+    }
+  }
+}
+
+TEST_F(Secure, ASilentDeviceIsAskedNoMoreThanInTheClear) {
+  host.addAdapter("02:00:00:00:00:02");
+  const struct {
+    bool hostIdentity;
+    std::string silent;
+    const char* reached;
+    std::int32_t code;
+  } cases[] = {
+      {true, "\xC1", "c1 ", kDevNotAuthenticated},  {true, "\xC2", "c1 c2 ", kDevControlFailed},
+      {true, "V\xC1", "ee c1 ", kDevAnswerLost},    {false, "\xC1", "c1 ", kDevControlFailed},
+      {false, "\xC2", "c1 c2 ", kDevControlFailed}, {false, "V\xC1", "ee ", kDevAnswerLost},
+  };
+  for (const auto& row : cases) {
+    SCOPED_TRACE(std::to_string(row.hostIdentity) + " " + hexText(bytesOf(row.silent)));
+    DisconnectDevice(name.c_str());
+    connect();
+    if (row.silent[0] == 'V') send(row.hostIdentity, data);
+    device.forgetRequests();
+    for (const Byte mi : bytesOf(row.silent)) device.fault({.kind = FaultKind::Silent, .times = kAlways, .mi = mi});
+    EXPECT_EQ(send(row.hostIdentity, data, kShortTimeout), row.code);
+    EXPECT_EQ(messages(), row.reached);
+    device.clearFaults();
+    EXPECT_EQ(send(row.hostIdentity, data), kDevDone);
   }
 }
 

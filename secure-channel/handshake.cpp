@@ -14,7 +14,8 @@ constexpr int kRounds = 2;       // of a handshake
 constexpr int kConnections = 5;  // that a command outlives before it is given up
 constexpr int kAnswerTries = 5;  // for an answer that arrives damaged
 
-constexpr int kCountedHead = 17;  // the device counts so many bytes of the head as data
+constexpr int kCountedHead = 17;  // the device counts so many bytes as data that are none
+constexpr Byte kLastId = 127;     // after it comes 1
 constexpr std::size_t kEpOut1Size = 73;
 
 // DEV_RESP::result
@@ -60,8 +61,16 @@ std::span<const Byte> dataOf(std::span<const Byte> frame) {
   return frame.subspan(std::min(frame.size(), sizeof(AnswerHead)));
 }
 
-bool isSuccess(char status) { return status == 'O' || status == 'D'; }
-bool isDeviceError(char status) { return !isSuccess(status) && status != 'N'; }
+// The bytes that are no data stand in the head of an answer, or behind the data: both are common.
+std::span<const Byte> countedData(std::span<const Byte> frame) {
+  const auto data = dataOf(frame);
+  const auto count = static_cast<std::size_t>(std::max(0, headOf(frame).count - kCountedHead));
+  return data.first(std::min(count, data.size()));
+}
+
+bool isText(std::span<const Byte> bytes) {
+  return std::ranges::all_of(bytes, [](Byte byte) { return byte == 0 || (byte >= 0x20 && byte < 0x7F); });
+}
 
 HostIdentity identityOf(const MacAddress& adapter, std::string_view diskSerial) {
   HostIdentity identity;
@@ -99,14 +108,20 @@ class SecureSession::Run {
   SecureReply verifyDevice(SecureReply answer);
   SecureReply confirm();
   SecureReply exchange(Byte id, std::span<const Byte> data);
+  bool mayTryAgain() const { return !roundEnd_.passed() && !carrier_.isGivenUp(); }
 
   SecureReply sendCommand();
   std::span<const Byte> seal(Byte sequenceId);
   SecureReply openAnswer(SecureReply reply);
   SecureReply fetchAnswer();
   Opened open(std::vector<Byte>& frame);
+  bool isOfThisCommand(const AnswerHead& head) const;
   void takeRandom(std::vector<Byte>& frame);
 
+  bool isSuccess(char status) const { return options_.successes.find(status) != std::string_view::npos; }
+  // A head without a status tells nothing.
+  bool isDeviceError(char status) const { return !isSuccess(status) && status != 'N' && status != 0; }
+  bool mayUse(Byte id) const { return !options_.namesId || !session_.usedIds_[id]; }
   // On these paths the device's random number runs on, and a lost answer comes back only under a new session.
   bool keepsRandom() const { return options_.hostIdentity || options_.alwaysRandom; }
   bool appendsRandom() const { return keepsRandom() && (options_.alwaysRandom || !command_.data.empty()); }
@@ -125,6 +140,7 @@ class SecureSession::Run {
   std::vector<Byte> spOut1_, spOut2_, sealed_;
   std::string_view failedStep_;
   Sealing sealing_ = Sealing::NotAsked;
+  Deadline roundEnd_{kNoLimit};  // of the handshake
 };
 
 SecureReply SecureSession::execute(const SecureCommand& command, const SecureOptions& options, SecureCarrier& carrier) {
@@ -146,8 +162,9 @@ SecureReply SecureSession::Run::execute() {
 SecureReply SecureSession::Run::shakeHands() {
   SecureReply reply;
   reply.code = kSecureDone;
-  if (session_.established() && sameConnection()) return reply;
+  if (session_.established() && sameConnection() && mayUse(session_.lastId_ % kLastId + 1)) return reply;
   for (int round = 1; round <= kRounds; ++round) {
+    roundEnd_ = Deadline(command_.timeout);
     if (!openContext()) {
       session_.reset();
       reply.code = kSecureNoChannel;
@@ -162,7 +179,7 @@ SecureReply SecureSession::Run::shakeHands() {
     }
     if (context_.state == AUTH_FAIL) trace(Trace::Step, "***** AUTH_FAIL *****");
     session_.reset();
-    if (round == kRounds) break;
+    if (round == kRounds || !mayTryAgain()) break;
     trace(Trace::Error, formatted("##iCheckLog Start CommError Retry. %s iCheckLog End##", failedStep_));
     trace(Trace::Error, formatted("***** %s Retry *****", failedStep_));
     if (failedStep_ == kVerifyFirmware || failedStep_ == kRequestCert) carrier_.waitForRestart();
@@ -173,6 +190,9 @@ SecureReply SecureSession::Run::shakeHands() {
 bool SecureSession::Run::openContext() {
   trace(Trace::Step, "***** AUTH_NONE *****");
   QelDevCrypto_initEx(&context_);
+  session_.usedIds_.reset();
+  const auto version = context_.version;
+  trace(Trace::Step, formatted("CRYPTO VERSION : V%02d.%02d.%02d", version[0], version[1], version[2]));
   const int named = QelDevCrypto_setSPidEx(bytesOf(options_.deviceName), &context_);
   trace(Trace::Step, formatted("QelDevCrypto_setSPidEx return=%d", named));
   if (named != 1) return false;
@@ -199,6 +219,7 @@ SecureReply SecureSession::Run::introduceHost() {
       trace(Trace::Step, formatted("[%d] MacIndex(%d/%d)", message.size(), i + 1, addresses.size()));
       reply = verifyDevice(exchange(kOpening, message));
       if (reply.code == kSecureDone) return host.SetSuccessMacAddressIndex(i), reply;
+      if (!mayTryAgain()) return reply;
       if (failedStep_ == kVerifyFirmware) break;  // it knows the host; another form of the number changes nothing
     }
   }
@@ -208,7 +229,7 @@ SecureReply SecureSession::Run::introduceHost() {
 SecureReply SecureSession::Run::verifyDevice(SecureReply answer) {
   const bool refused = keepsRandom() && answer.code == kSecureDone && isDeviceError(headOf(answer.frame).status);
   if (answer.code != kSecureDone || refused) {
-    if (options_.refusalIsCommunication) {
+    if (options_.hostIdentity && options_.refusalIsCommunication) {
       if (answer.result == kNothing && !refused) return failed(kC1Command, {});
       auto code = refused ? errorCodeOf(answer.frame) : answer.errorCode;
       if (!code.starts_with('@')) code.clear();
@@ -217,10 +238,10 @@ SecureReply SecureSession::Run::verifyDevice(SecureReply answer) {
     return failed(kC1Command, refused ? notAuthenticated(answer) : answer);
   }
 
-  const auto data = dataOf(answer.frame);
+  const auto data = countedData(answer.frame);
   if (keepsRandom() && data.size() >= kEpOut1Size + session_.deviceRandom_.size())
     std::ranges::copy(data.last(session_.deviceRandom_.size()), session_.deviceRandom_.begin());
-  const int result = QelDevCrypto_SPdoneEx(data, spOut2_, &context_);
+  const int result = QelDevCrypto_SPdoneEx(dataOf(answer.frame), spOut2_, &context_);
   trace(Trace::Step, formatted("QelDevCrypto_SPdoneEx Return=%d", result));
   return result == 1 ? answer : failed(kVerifyFirmware, notAuthenticated(answer));
 }
@@ -258,7 +279,10 @@ SecureReply SecureSession::Run::sendCommand() {
 }
 
 std::span<const Byte> SecureSession::Run::seal(Byte sequenceId) {
-  if (!sameConnection()) return sealing_ = Sealing::Outlived, std::span<const Byte>();
+  if (!sameConnection() || !mayUse(sequenceId)) {
+    session_.reset();
+    return sealing_ = Sealing::Outlived, std::span<const Byte>();
+  }
   const auto random = appendsRandom() ? std::span<const Byte>(session_.deviceRandom_) : std::span<const Byte>();
   std::vector<Byte> plain(sizeof(CommandHead));
   plain.reserve(plain.size() + command_.data.size() + random.size());
@@ -277,6 +301,7 @@ std::span<const Byte> SecureSession::Run::seal(Byte sequenceId) {
   const int result = QelDevCrypto_sendMessageEx(plain, sealed_, &context_);
   trace(Trace::Step, formatted("QelDevCrypto_sendMessageEx Return=%d", result));
   sealing_ = result == 1 ? Sealing::Good : Sealing::Failed;
+  session_.usedIds_.set(session_.lastId_ = sequenceId);
   return sealed_;
 }
 
@@ -288,10 +313,10 @@ SecureReply SecureSession::Run::openAnswer(SecureReply reply) {
   if (reply.code == kSecureAnswerLost) reply = fetchAnswer();
   for (int tries = 1; reply.code == kSecureDone; ++tries) {
     const char status = headOf(reply.frame).status;
-    if (options_.hostIdentity && !isSuccess(status)) {
+    if (options_.hostIdentity && isDeviceError(status)) {
       trace(Trace::Step, formatted("No update ep random number(%c)", status));
-      if (isDeviceError(status)) session_.reset();  // the device may have no session any more
-      return reply;                                 // in the clear
+      session_.reset();  // the device may have no session any more
+      return reply;      // in the clear
     }
     const auto opened = open(reply.frame);
     if (opened == Opened::Good) return reply;
@@ -313,6 +338,7 @@ SecureReply SecureSession::Run::fetchAnswer() {
   if (carrier_.previousAnswer(PreviousAnswer::Ask).code != kSecureDone) return lost;
   session_.reset();
   if (shakeHands().code != kSecureDone) return lost;
+  session_.usedIds_.set(session_.lastId_);
   auto reply = carrier_.previousAnswer(PreviousAnswer::NewSession);
   return reply.code == kSecureDone ? reply : lost;
 }
@@ -322,7 +348,10 @@ SecureSession::Run::Opened SecureSession::Run::open(std::vector<Byte>& frame) {
   std::vector<Byte> plain;
   const int result = QelDevCrypto_recvMessageEx(dataOf(frame), plain, &context_);
   trace(Trace::Step, formatted("QelDevCrypto_recvMessageEx Return=%d", result));
-  if (result != 1) return Opened::Refused;
+  if (result != 1) {
+    trace(Trace::Error, formatted("Answer not sealed for this session: status=0x%02X", int(headOf(frame).status)));
+    return Opened::Refused;
+  }
 
   const auto head = headOf(plain);
   const auto size = static_cast<std::int64_t>(plain.size());
@@ -330,7 +359,8 @@ SecureSession::Run::Opened SecureSession::Run::open(std::vector<Byte>& frame) {
     trace(Trace::Error, formatted("Invalid Bulk Length: %d", int(head.total)));
     return Opened::Damaged;
   }
-  const auto crc = crc16(dataOf(plain));
+  if (!isOfThisCommand(head)) return Opened::Damaged;
+  const auto crc = crc16(countedData(plain));
   if (options_.useCrc && command_.checkAnswer && head.count > kCountedHead && head.crc != 0 && head.crc != crc) {
     trace(Trace::Error, formatted("EP CRC[0x%X] SP CRC[0x%X] mismatch error.", int(head.crc), crc));
     return Opened::Damaged;
@@ -341,15 +371,31 @@ SecureSession::Run::Opened SecureSession::Run::open(std::vector<Byte>& frame) {
   return Opened::Good;
 }
 
+// Nothing else keeps an answer that somebody has recorded from passing for this one. What is 0 wasn't told.
+bool SecureSession::Run::isOfThisCommand(const AnswerHead& head) const {
+  if ((options_.namesCode && head.id != 0 && head.id != command_.id) ||
+      (options_.namesId && head.sequenceId != 0 && head.sequenceId != session_.lastId_)) {
+    trace(Trace::Error, formatted("Answer to another command: MI=0x%02X ID=%d, sent were MI=0x%02X ID=%d", int(head.id),
+                                  int(head.sequenceId), int(command_.id), int(session_.lastId_)));
+    return false;
+  }
+  // Pieces of two sealed answers open as one, but where they meet stands noise: most likely status and code.
+  if (!options_.namesId || isDeviceError(head.status) || isText(head.errorCode)) return true;
+  trace(Trace::Error, "Answer with an error code that is no text");
+  return false;
+}
+
 // The device's next random number ends the data, when there is any. The caller never sees it.
 void SecureSession::Run::takeRandom(std::vector<Byte>& frame) {
   auto& random = session_.deviceRandom_;
+  const auto data = countedData(frame);
+  if (data.size() <= random.size()) return;
+  const auto begin = frame.begin() + static_cast<std::ptrdiff_t>(sizeof(AnswerHead) + data.size() - random.size());
+  std::copy_n(begin, random.size(), random.begin());
+  frame.erase(begin, begin + static_cast<std::ptrdiff_t>(random.size()));
   auto head = headOf(frame);
-  if (dataOf(frame).size() <= random.size()) return;
-  std::ranges::copy(std::span(frame).last(random.size()), random.begin());
-  frame.resize(frame.size() - random.size());
   head.total -= random.size();
   head.count -= random.size();
-  if (head.crc != 0) head.crc = crc16(dataOf(frame));
+  if (head.crc != 0) head.crc = crc16(countedData(frame));
   std::memcpy(frame.data(), &head, sizeof head);
 }

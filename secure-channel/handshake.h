@@ -11,6 +11,8 @@
 #pragma once
 
 #include <array>
+#include <bitset>
+#include <chrono>
 #include <functional>
 #include <optional>
 #include <span>
@@ -19,10 +21,12 @@
 
 #include "host-identity/ce_info_reader.h"
 #include "platform/bytes.h"
+#include "platform/deadline.h"
 #include "secure-channel/context.h"
 
 // As the exports of the device communication library return them.
 enum SecureCode : int {
+  kSecureNoVerdict = -1,  // the command ran, and the answer that tells how it ended was none; there is no frame
   kSecureDone = 0,
   kSecureNotSent = 13,     // the device never had the command
   kSecureAnswerLost = 14,  // it may have run
@@ -69,7 +73,8 @@ class SecureCarrier {
   // Control phase, bulk frame and its answer, with the tries of any command. 0xC1 and 0xC2 are written once.
   virtual SecureReply exchange(const SecureMessage& message) = 0;
   virtual SecureReply previousAnswer(PreviousAnswer which) = 0;
-  virtual void waitForRestart() {}  // a device that refused a proof may restart itself
+  virtual void waitForRestart() {}                  // a device that refused a proof may restart itself
+  virtual bool isGivenUp() const { return false; }  // by the client: nothing more is tried
 
   virtual void trace(Trace, const std::string&) {}
   // For the communication log: whole plain frames of what travels sealed.
@@ -81,7 +86,8 @@ struct SecureCommand {
   Byte id = 0;
   std::array<Byte, 4> parameters{};
   std::span<const Byte> data = {};
-  bool checkAnswer = true;  // the CRC of the answer, when the device has one; not for firmware
+  bool checkAnswer = true;                       // the CRC of the answer, when the device has one; not for firmware
+  std::chrono::milliseconds timeout = kNoLimit;  // once it has passed in a handshake, the device isn't asked again
 };
 
 // What differs between devices and between the two kinds of exports.
@@ -89,6 +95,9 @@ struct SecureOptions {
   std::string deviceName;     // host id of the handshake, at most 16 characters
   bool hostIdentity = false;  // the handshake offers adapter addresses and disk serial number
   bool useCrc = false;
+  std::string_view successes = "DO";    // device statuses; 'N' is a refusal, all others are device errors
+  bool namesId = true;                  // an answer tells the sequence id of its command
+  bool namesCode = true;                // and its message id
   bool alwaysRandom = false;            // "Fenwald": the device's random number runs on without host identity, too
   bool refusalIsCommunication = false;  // "qel GVorn": a refused identity is result 3, not 7
 };
@@ -110,4 +119,7 @@ class SecureSession {
   CCEInfoReader identity_;
   Bytes<4> deviceRandom_;  // the device's last one; the next command brings it back
   unsigned opening_ = 0;   // the connection that the handshake went over
+  // Of the commands sealed since the handshake, whose answers somebody may have recorded. None is used twice.
+  std::bitset<256> usedIds_;
+  Byte lastId_ = 0;
 };

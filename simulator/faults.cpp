@@ -28,6 +28,10 @@ constexpr std::pair<std::string_view, FaultKind> kWords[] = {
     {"count-too-large", FaultKind::CountTooLarge},
     {"flip-bit", FaultKind::FlipBit},
     {"raw-answer", FaultKind::RawAnswer},
+    {"in-the-clear", FaultKind::InTheClear},
+    {"status-over", FaultKind::StatusOver},
+    {"replay", FaultKind::Replay},
+    {"counts-behind", FaultKind::CountsBehind},
     {"babble", FaultKind::Babble},
     {"old-answer-first", FaultKind::OldAnswerFirst},
     {"foreign-answer-first", FaultKind::ForeignAnswerFirst},
@@ -74,6 +78,7 @@ std::optional<Fault> faultFrom(std::string_view line) {
     else if (text.starts_with("mi="))
       fault->mi = miFrom(text.substr(3));
     else if ((fault->kind == FaultKind::Refuse && text.size() == 7) ||
+             ((fault->kind == FaultKind::InTheClear || fault->kind == FaultKind::StatusOver) && text.size() == 1) ||
              (fault->kind == FaultKind::RawAnswer && bytesFromHex(text)))
       fault->text = text;
     else if (const auto number = numberFrom(text))

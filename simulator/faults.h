@@ -34,10 +34,15 @@ enum class FaultKind {
   CountTooLarge,  // announces more than comes
   FlipBit,        // bit `argument` of the data
   RawAnswer,      // the bytes of `text`, in hex digits, come in its place
+  CountsBehind,   // 17 more bytes follow the data, and the length of the data counts them
   OldAnswerFirst,
   ForeignAnswerFirst,  // a long one, of another command
-  NoEmptyPacket,       // fills its last packet, and no empty one says that it has ended
-  LeaveAfter,          // the device leaves for `argument` ms once the answer is read
+  // Behind a secure channel: what somebody at the cable can do, who has no key.
+  InTheClear,     // it comes unsealed, and says the status in `text`
+  StatusOver,     // sealed as it is, but the head around it says the status in `text`
+  Replay,         // in its place comes the sealed answer of `argument` answers before, as if it were this one
+  NoEmptyPacket,  // fills its last packet, and no empty one says that it has ended
+  LeaveAfter,     // the device leaves for `argument` ms once the answer is read
 
   Babble,    // a read is filled with zeros, and the answer that lies ready stays
   Hesitate,  // a read in the midst of an answer ends without a byte; the next one goes on

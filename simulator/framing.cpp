@@ -49,6 +49,16 @@ std::vector<Byte> commonAnswer(const Command& command, const MachineAnswer& answ
   return frame;
 }
 
+std::vector<Byte> countingBehindAnswer(const Command& command, const MachineAnswer& answer) {
+  constexpr std::size_t kBehind = 17;
+  auto frame = commonAnswer(command, answer);
+  frame.resize(frame.size() + kBehind, 0xA5);
+  const auto size = static_cast<std::uint32_t>(frame.size());
+  putNumber(frame, 1, 3, size);
+  putNumber(frame, 4, 3, size - kAnswerHead);
+  return frame;
+}
+
 // [0] mi, [1] [2] parameters, [3..5] length. Some hosts count it from byte 6 on, others from byte 8.
 Command checkerCommand(std::span<const Byte> frame, std::size_t announced) {
   Command command;
@@ -183,6 +193,7 @@ std::vector<Byte> tazelAnswer(const Command& command, const MachineAnswer& answe
 }  // namespace
 
 const Framing kCommonFraming{&commonCommand, &commonAnswer, kAnswerHead, 4, true};
+const Framing kCountingBehindFraming{&commonCommand, &countingBehindAnswer, kAnswerHead, 4, true};
 const Framing kCheckerFraming{&checkerCommand, &checkerAnswer, kCheckerAnswerHead, 6, false, 1};
 const Framing kLongCheckerFraming{&commonCommand, &longCheckerAnswer, kLongCheckerAnswerHead, 5, false};
 const Framing kHarluneFraming{&harluneCommand, &harluneAnswer, kHarluneAnswerHead, 6, false, 1};

@@ -38,8 +38,9 @@ struct Framing {
 };
 
 extern const Framing kCommonFraming;
-extern const Framing kCheckerFraming;      // of the bill checker: no ids, no checksums, answers of 512 bytes or more
-extern const Framing kLongCheckerFraming;  // common commands; answers tell neither id nor code
-extern const Framing kHarluneFraming;      // heads of 6 and 54 bytes; no answer tells its length
-extern const Framing kOstrelFraming;       // heads of 6 and 9 bytes; only some answers have a status
-extern const Framing kTazelFraming;        // a frame within a frame, with a check byte
+extern const Framing kCountingBehindFraming;  // the same, but answers count 17 bytes behind their data, not before
+extern const Framing kCheckerFraming;         // of the bill checker: no ids, no checksums, answers of 512 bytes or more
+extern const Framing kLongCheckerFraming;     // common commands; answers tell neither id nor code
+extern const Framing kHarluneFraming;         // heads of 6 and 54 bytes; no answer tells its length
+extern const Framing kOstrelFraming;          // heads of 6 and 9 bytes; only some answers have a status
+extern const Framing kTazelFraming;           // a frame within a frame, with a check byte

@@ -10,7 +10,7 @@ constexpr Byte kOpening = 0xC1, kClosing = 0xC2, kSealed = 0xEE;
 constexpr std::size_t kSpOut1 = PeerSession::kOpeningSize, kIdentity = 64;
 constexpr const char* kWantsSecurity = "@USL00";
 
-bool isError(char status) { return status != 'O' && status != 'D'; }
+bool isError(char status) { return status != 'O' && status != 'D' && status != 'N'; }
 
 Command refused(Command command, const char* fault) {
   command.fault = fault;

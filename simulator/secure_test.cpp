@@ -136,7 +136,7 @@ TEST_F(SecureChannel, OneHandshakeServesManyCommandsOnBothPaths) {
       EXPECT_EQ(reply.frame[8], 'O');
     }
     EXPECT_EQ(carrier.sent.substr(0, 12), "c1 c2 ee ee ");
-    EXPECT_EQ(carrier.sent.size(), 3 * 202u);
+    EXPECT_EQ(carrier.sent.size(), 3 * 204u) << "a second one before an id comes again";
   }
 }
 

@@ -13,6 +13,7 @@ namespace {
 
 constexpr std::size_t kLongestControlAnswer = 128, kKeptRequests = 10'000, kKeptBytes = 64 << 20;
 constexpr Byte kLastId = 127;
+constexpr std::size_t kOverheard = 200;
 constexpr Byte kAskOnly = 1;  // byte 3 of a 'B' request: the host wants the id, not the answer
 
 Byte idBefore(Byte id) { return id > 1 ? static_cast<Byte>(id - 1) : kLastId; }
@@ -169,8 +170,25 @@ void UsbEndpoint::give(const Command& command, const MachineAnswer& given) {
   if (!transfers_.empty()) answers_.set();
 }
 
-std::vector<Byte> UsbEndpoint::framed(const Command& command, const MachineAnswer& answer) const {
-  return envelope_ ? envelope_->seal(command, answer, framing_) : framing_.answer(command, answer);
+std::vector<Byte> UsbEndpoint::framed(const Command& command, const MachineAnswer& answer) {
+  const auto fault = [&](FaultKind kind) { return faults_.take(kind, command.mi); };
+  const Framing& framing = fault(FaultKind::CountsBehind) ? kCountingBehindFraming : framing_;
+  if (!envelope_) return framing.answer(command, answer);
+  auto frame = envelope_->seal(command, answer, framing);
+  if (!command.sealed) return frame;
+
+  const Command outer{.mi = frame.front(), .id = command.id};
+  const auto statusOf = [](const Fault& told) { return told.text.empty() ? 'O' : told.text.front(); };
+  if (const auto clear = fault(FaultKind::InTheClear))
+    return framing.answer(outer, {statusOf(*clear), answer.code, answer.data});
+  overheard_.emplace_front(frame.begin() + static_cast<std::ptrdiff_t>(framing.head), frame.end());
+  if (overheard_.size() > kOverheard) overheard_.pop_back();
+  const auto replay = fault(FaultKind::Replay);
+  const auto status = fault(FaultKind::StatusOver);
+  const auto place = replay ? std::min<std::size_t>(replay->argument, overheard_.size() - 1) : 0;
+  if (replay || status)
+    return framing_.answer(outer, {.status = status ? statusOf(*status) : 'O', .data = overheard_[place]});
+  return frame;
 }
 
 std::optional<UsbEndpoint::Reply> UsbEndpoint::read(std::size_t room) {

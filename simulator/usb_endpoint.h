@@ -77,7 +77,7 @@ class UsbEndpoint {
   MachineAnswer execute(const Command& command);
   void setStatus(std::span<const Byte, 8> frame, std::span<Byte> answer);
   void give(const Command& command, const MachineAnswer& answer);
-  std::vector<Byte> framed(const Command& command, const MachineAnswer& answer) const;
+  std::vector<Byte> framed(const Command& command, const MachineAnswer& answer);
   void record(char pipe, std::span<const Byte> bytes, const char* fault = "");
   void moveAway(std::chrono::milliseconds away);
   std::function<void()> departure();
@@ -104,8 +104,9 @@ class UsbEndpoint {
   Command last_;               // the last command executed; its id is 0 after a restart
   MachineAnswer lastAnswer_;
   std::deque<std::vector<Byte>> transfers_;
-  std::size_t given_ = 0;   // bytes of the first transfer
-  bool hesitates_ = false;  // the last read got nothing of it
+  std::deque<std::vector<Byte>> overheard_;  // what the last sealed answers carried, the newest first
+  std::size_t given_ = 0;                    // bytes of the first transfer
+  bool hesitates_ = false;                   // the last read got nothing of it
 
   std::function<void()> cut_;
   bool away_ = false;

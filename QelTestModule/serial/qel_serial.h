@@ -64,7 +64,8 @@ int QelSERIAL_Open(long handle, int port, std::uint32_t rate);
 int QelSERIAL_Close(long handle);
 
 // Queues a handshake, if the settings ask for encryption. A RECV with the command 0xC2 confirms it. From its beginning
-// on, commands other than 'S', 'U' and 'V' leave sealed or not at all.
+// on, commands other than 'S', 'U' and 'V' leave sealed or not at all. Before `CTmDataModel::LoadFile` no setting asks
+// for it: then this opens no channel, and payouts leave in the clear.
 int QelSERIAL_Crypto_Init(const long* handle);
 
 int QelSERIAL_WriteData(const QelSERIAL_DLL_DATA* command);

@@ -17,6 +17,7 @@ class SecureLink final : public SecureCarrier {
   unsigned openings() const override { return link_.openings(); }
   SecureReply exchange(const SecureMessage& message) override;
   SecureReply previousAnswer(PreviousAnswer which) override;
+  bool isGivenUp() const override { return link_.stopped(); }
   void trace(Trace kind, const std::string& text) override;
   void sentPlain(std::span<const Byte> frame) override { link_.log(&IQelUsbLog::LogSendBulk, frame); }
   void receivedPlain(std::span<const Byte> frame) override { link_.log(&IQelUsbLog::LogRecvBulk, frame); }

@@ -152,11 +152,14 @@ int UsbDevice::exchangePlain(Command command, Command& reply) {
 int UsbDevice::exchangeSecured(const Command& command, Command& reply, std::string& why) {
   constexpr std::size_t kHead = 16, kParameters = 12;
   const std::span<const Byte> frame = command.bulkData;
-  SecureCommand inner{.id = command.BulkMI, .data = frame.subspan(std::min(frame.size(), kHead))};
+  SecureCommand inner{
+      .id = command.BulkMI, .data = frame.subspan(std::min(frame.size(), kHead)), .timeout = UsbLink::kAnswerLimit};
   if (frame.size() >= kHead) std::ranges::copy(frame.subspan(kParameters, 4), inner.parameters.begin());
   const SecureOptions options{.deviceName = link_.device(),
                               .hostIdentity = settings().GetEncriptionCE(link_.device()) != 0,
-                              .useCrc = link_.useCrc()};
+                              .useCrc = link_.useCrc(),
+                              .namesId = link_.rules().numbersAnswers,
+                              .namesCode = link_.rules().namesCode};
 
   SecureLink carrier(link_, [&] { report(kUsbSent, keyOf(command)); });
   auto answer = session_.execute(inner, options, carrier);

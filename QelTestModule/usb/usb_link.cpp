@@ -13,9 +13,8 @@ using Clock = std::chrono::steady_clock;
 
 namespace {
 
-constexpr auto kClaimLimit = milliseconds(10'000);   // another process may have a long exchange
-constexpr auto kWriteLimit = milliseconds(30'000);   // of a whole image
-constexpr auto kAnswerLimit = milliseconds(60'000);  // longer than any client waits
+constexpr auto kClaimLimit = milliseconds(10'000);  // another process may have a long exchange
+constexpr auto kWriteLimit = milliseconds(30'000);  // of a whole image
 constexpr auto kOldAnswerLimit = milliseconds(1'000);
 constexpr auto kInheritedLimit = milliseconds(200);  // from an answer for an earlier program to our own
 constexpr auto kSlice = milliseconds(50);            // a wait looks so often whether it should end

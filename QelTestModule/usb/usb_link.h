@@ -20,6 +20,7 @@
 
 class UsbLink {
  public:
+  static constexpr auto kAnswerLimit = std::chrono::milliseconds(60'000);  // longer than any client waits
   struct Limits {
     std::size_t transfer = std::size_t{256} << 20;  // far more than any unit has to tell
     std::chrono::milliseconds silence{10'000};  // a unit that has answered and then keeps silent so long owes nothing

@@ -8,6 +8,7 @@
 #include "QelTestModule/usb/frame_rules.h"
 #include "QelTestModule/usb/qel_usb.h"
 #include "QelTestModule/usb/usb_link.h"
+#include "host-identity/testing/made_up_host.h"
 #include "platform/message_window.h"
 #include "platform/testing/test_root.h"
 #include "secure-channel/testing/known_session.h"
@@ -445,6 +446,47 @@ TEST_F(Transport, SecuredExchange) {
     EXPECT_EQ(until(kUsbMessage), message);
     EXPECT_EQ(secured.runs('V'), 0);
   }
+}
+
+TEST_F(Transport, BelievesOnlyWhatTheDeviceHasSealedForTheCommand) {
+  Plug plug(secured, root / "usb", {"Marsk"});
+  MadeUpHost host(root.path());
+  host.giveIdentity();
+  known::writeKeys(root.path());
+  for (const int withIdentity : {0, 1}) {
+    CTmDataModel::GetInstance()->usbSettings.SetEncription("Marsk", 1);
+    CTmDataModel::GetInstance()->usbSettings.SetEncriptionCE("Marsk", withIdentity);
+    attach();
+    until(kUsbOpened);
+    const Fault forged[] = {{.kind = FaultKind::Replay, .argument = 6, .times = Fault::kAlways},
+                            {.kind = FaultKind::InTheClear, .times = Fault::kAlways, .text = "N"},
+                            {.kind = FaultKind::InTheClear, .times = Fault::kAlways, .text = {'\0'}}};
+    for (const auto& fault : forged) {
+      for (int i = 0; i < 7; ++i) {
+        write({1});
+        EXPECT_EQ(until(kUsbEnded), "6347") << "like any other";
+      }
+      secured.fault(fault);
+      write({2});
+      EXPECT_EQ(until(kUsbMessage), "635:1") << withIdentity << int(fault.kind);
+      secured.clearFaults();
+    }
+    QelUSB_Detach(handle);
+  }
+}
+
+TEST_F(Transport, ACommandThatWasGivenUpShakesNoMoreHands) {
+  Plug plug(secured, root / "usb", {"Marsk"});
+  known::writeKeys(root.path());
+  CTmDataModel::GetInstance()->usbSettings.SetEncription("Marsk", 1);
+  attach();
+  until(kUsbOpened);
+  secured.fault({.kind = FaultKind::Silent, .mi = 0xC1});
+  write({1});
+  while (secured.runs(0xC1) == 0) std::this_thread::yield();
+  write({2});
+  EXPECT_EQ(until(kUsbEnded), "65:186347");
+  EXPECT_EQ(secured.runs(0xC1), 2);
 }
 
 TEST_F(Transport, SensorPolling) {
