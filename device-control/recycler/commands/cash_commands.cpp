@@ -270,6 +270,8 @@ StoreBody CashCommands::storeRequest() {
 
 int CashCommands::rollBack(CountFor purpose) {
   const auto before = units_.table();
+  SensorRecord sensors{};
+  runner_.poll(sensors);
   const auto answer =
       runner_.run(commands::kRollBack, {.motion = runner_.motion(), .allLevels = purpose == CountFor::Signature});
   if (answer.arrived && tracksRolledBackNotes()) {
@@ -277,7 +279,8 @@ int CashCommands::rollBack(CountFor purpose) {
     files_.addRejects(pass.seen(), answer.reply().rejectStatistics());
     if (purpose == CountFor::Deposit) serials_.step(serials_.passedNotes(Passage::RollBack, answer, pass.amount));
   }
-  const bool foundNotes = runner_.lastWords().notesInSlot() || answer.reply().pickedFromEscrow() != 0 ||
+  // Notes in the slot prove nothing: refused ones lie there, too.
+  const bool foundNotes = sensors.notesInEscrow() || answer.reply().pickedFromEscrow() != 0 ||
                           !notesGained(*units_.record().access(), before).empty();
   return tookOut(answer.code, foundNotes, kRollBack);
 }
@@ -297,7 +300,7 @@ NotePass CashCommands::readNotes(const OperationReply& reply, std::string_view t
 
 // The pay-in would end as done over a customer's notes.
 int CashCommands::emptiedEscrow(int code, std::string_view tag) const {
-  if (code != 0 || !runner_.lastWords().notesInEscrow()) return code;
+  if (code != 0 || runner_.notePlaces().escrow != Notes::Some) return code;
   TraceError(tag, "Notes are still in the escrow");
   return xfs::kHardwareError;
 }

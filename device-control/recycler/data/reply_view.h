@@ -26,6 +26,24 @@ struct SensorRecord : Bytes<32> {
   bool cassetteMissing(std::size_t cassette) const { return any(20, 1 << cassette); }
 };
 
+// The first words of an operation reply.
+struct ReplyWords {
+  int media = 0, jam = 0;
+  std::uint32_t action = 0;
+
+  static constexpr int kInSlot = 0x01, kInEscrow = 0x04, kOnPath = 0x80;  // bits of `jam`
+
+  bool notesInSlot() const { return jam & kInSlot; }
+  bool notesInEscrow() const { return jam & kInEscrow; }  // or rejected ones that wait
+  bool notesOnPath() const { return jam & kOnPath; }
+  bool notesInPath() const { return jam & (kInSlot | kInEscrow | kOnPath); }
+  bool closeRequired() const { return action & 0x100; }
+  bool moreInSlot() const { return action & 0x200; }
+  bool shutterMoved() const { return action & 0x400000; }
+  bool notesRejected() const { return notesInEscrow() || action & 0x02000000; }
+  bool notesLeftByError() const { return notesInPath() || action & 0x02000010; }
+};
+
 struct NoteRecord {  // one for each note that the bill checker has seen
   enum Reason : Byte { kGood = 0, kRefused = 1, kIsCounterfeit = 2, kIsSuspect = 3, kBySerialNumber = 4 };
   static constexpr Byte kUnfit = 8;  // a level: genuine, but too worn to be paid out
@@ -73,9 +91,9 @@ class OperationReply {
   OperationReply(std::span<const Byte> bytes, ReplyForm form) : bytes_(bytes), form_(form) {}
 
   bool isWhole() const { return bytes_.size() >= countersAt(kCassettes); }
-  int media() const { return static_cast<int>(numberAt(bytes_, 0, 2)); }
-  int jam() const { return static_cast<int>(numberAt(bytes_, 2, 2)); }
-  std::uint32_t action() const { return numberAt(bytes_, 4, 4); }
+  ReplyWords words() const {
+    return {static_cast<int>(numberAt(bytes_, 0, 2)), static_cast<int>(numberAt(bytes_, 2, 2)), numberAt(bytes_, 4, 4)};
+  }
   bool testNotes() const { return numberAt(bytes_, 9, 1) & 0x80; }
   Bytes<kUnits> unitStatus() const { return field<Bytes<kUnits>>(21); }
   int failingPart() const { return static_cast<int>(numberAt(bytes_, 90, 1)); }

@@ -134,11 +134,12 @@ void CommandRunner::noteWords(const OperationReply& reply) {
                                  {8, "FoldedNote[%d->%d] "},
                                  {9, "DoubleNote&LengthLong[%d->%d] \r\n"},
                                  {22, "Shutter Opened[%d->%d]\r\n"}};
-  const ReplyWords now{reply.media(), reply.jam(), reply.action()};
+  const auto now = reply.words();
   ReplyWords before;
   {
     const std::lock_guard lock(mutex_);
     before = std::exchange(words_, now);
+    sensors_ = reply.sensors();
   }
   TraceAlways(kTag, "# JamInfo : %s", changes(before.jam, now.jam, kJam));
   TraceAlways(kTag, "# MediaInfo : %s", changes(before.media, now.media, kMedia));
@@ -150,6 +151,11 @@ void CommandRunner::noteWords(const OperationReply& reply) {
 ReplyWords CommandRunner::lastWords() const {
   const std::lock_guard lock(mutex_);
   return words_;
+}
+
+NotePlaces CommandRunner::notePlaces() const {
+  const std::lock_guard lock(mutex_);
+  return notePlacesOf({words_, sensors_, statusFlags_});
 }
 
 void CommandRunner::assumeNotesInEscrow() {

@@ -11,6 +11,7 @@
 #include "device-control/recycler/link/command_table.h"
 #include "device-control/recycler/link/command_watcher.h"
 #include "device-control/recycler/link/device_link.h"
+#include "device-control/recycler/rules/note_places.h"
 #include "device-control/recycler/units/cash_units.h"
 #include "device-control/recycler/units/logical_utc.h"
 #include "platform/local_time.h"
@@ -28,23 +29,6 @@ struct Answer {
     const std::span<const Byte> all(response.data);
     return all.subspan(std::min(place, all.size()));
   }
-};
-
-// The first words of an operation reply.
-struct ReplyWords {
-  int media = 0, jam = 0;
-  std::uint32_t action = 0;
-
-  static constexpr int kInSlot = 0x01, kInEscrow = 0x04, kOnPath = 0x80;  // bits of `jam`
-
-  bool notesInSlot() const { return jam & kInSlot; }
-  bool notesInEscrow() const { return jam & kInEscrow; }  // or rejected ones that wait
-  bool notesInPath() const { return jam & (kInSlot | kInEscrow | kOnPath); }
-  bool closeRequired() const { return action & 0x100; }
-  bool moreInSlot() const { return action & 0x200; }
-  bool shutterMoved() const { return action & 0x400000; }
-  bool notesRejected() const { return notesInEscrow() || action & 0x02000000; }
-  bool notesLeftByError() const { return notesInPath() || action & 0x02000010; }
 };
 
 class CommandRunner {
@@ -66,8 +50,9 @@ class CommandRunner {
   Motion motion() const;             // as the settings have it
   bool poll(SensorRecord& sensors);  // false: no answer
 
-  ReplyWords lastWords() const;  // of the last operation reply
-  void assumeNotesInEscrow();    // until the next one
+  ReplyWords lastWords() const;   // of the last operation reply
+  NotePlaces notePlaces() const;  // by that reply and the status flags
+  void assumeNotesInEscrow();     // until the next one
 
   std::uint8_t statusFlags() const { return statusFlags_; }
   void addStatusFlags(std::uint8_t bits) { statusFlags_ |= bits; }
@@ -96,5 +81,6 @@ class CommandRunner {
   std::atomic<bool> linkLost_ = false;
   mutable std::mutex mutex_;  // guards what follows
   ReplyWords words_;
+  SensorRecord sensors_;           // that came with them
   std::pair<int, int> errorPath_;  // failing part and path
 };

@@ -304,6 +304,35 @@ TEST_P(PayingIn, AnEndThatFindsNoneOfTheNotesHasFailed) {
   EXPECT_EQ(store(*this), xfs::kHardwareError);
 }
 
+TEST_P(PayingIn, AnEndIsJudgedByTheEscrowAndNotByWordsOrRefusedNotes) {
+  const struct {
+    bool tellsJamsOnly, isEmptied;
+    int jamAfter, result;
+  } kCases[] = {{true, false, 9, 0},
+                {true, false, 1, xfs::kHardwareError},
+                {false, true, 9, xfs::kHardwareError},
+                {true, true, 9, xfs::kHardwareError}};
+  constexpr std::size_t kReply = 12;
+  const std::size_t pickedFromEscrow = kReply + 2701 + 6 * (1 + 3 * static_cast<std::size_t>(GetParam()));
+  for (const auto& each : kCases) {
+    for (const char mi : {'4', '3'}) {
+      SCOPED_TRACE(formatted("%d %c", &each - kCases, mi));
+      startPayIn();
+      EXPECT_EQ(count({{100, 2}, {0, 1}}), "1:2");
+      bench.afterCommand = [&](char sent, DEV_RESP& response) {
+        if (sent != mi || !each.tellsJamsOnly) return;
+        putNumber(response.data, kReply + 2, 2, 0);
+        putNumber(response.data, pickedFromEscrow, 2, 0);
+      };
+      if (each.isEmptied) bench.machine.clearEscrow();
+      bench.machine.jamAfter(each.jamAfter);
+      EXPECT_EQ(mi == '4' ? recycler->CashInRollBack() : store(*this), each.result);
+      bench.machine.mend();
+      reset();
+    }
+  }
+}
+
 TEST_P(PayingIn, ANoteMarkedForItsSerialNumberIsGenuineWhereItIsKept) {
   constexpr std::size_t kFirstReason = kCountReply + 299 + 5;
   set("dwP6Control", 3);

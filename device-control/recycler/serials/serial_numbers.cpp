@@ -71,7 +71,7 @@ PassedNotes SerialNumbers::passedNotes(Passage passage, const Answer& answer, st
                      .time = answer.sent,
                      .command = static_cast<int>(host_.options.GetCurrentCommand()),
                      .deviceError = answer.response.result == kResultDeviceError,
-                     .action = reply.action(),
+                     .action = reply.words().action,
                      .amount = amount};
   const auto types = noteTypes();
   for (std::size_t i = 0; i < OperationReply::kNotes; ++i) {
