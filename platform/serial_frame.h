@@ -21,6 +21,9 @@ inline Byte xorOf(std::span<const Byte> bytes) {
   return std::accumulate(bytes.begin(), bytes.end(), Byte{0}, std::bit_xor<Byte>());
 }
 
+// 0 when the frame is too short for one.
+inline Byte commandIn(std::span<const Byte> frame) { return frame.size() > kSerialHead ? frame[kSerialHead] : Byte{0}; }
+
 // `data` has at most kLongestSerialData bytes.
 inline std::vector<Byte> serialFrame(Byte command, std::span<const Byte> data) {
   const std::size_t length = 1 + data.size();

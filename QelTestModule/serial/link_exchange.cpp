@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr Byte kBusy = 0xFE;  // "wait": the device still works
-constexpr int kTries = 3;
+// Of the dispensers: dispense, in its two forms, and test dispense.
+bool paysOut(Byte command) { return command == 'C' || command == 'D' || command == 'R'; }
 
 }  // namespace
 
@@ -26,15 +26,15 @@ void LinkExchange::SetCallbackLog(TraceCallback callback, std::uint32_t user) {
 
 int LinkExchange::SendACK() {
   const std::lock_guard lock(mutex_);
-  if (!writeOnce({&rules_.ack, 1}, kSerialAckFailed, rules_.ackPlace)) return 0;
-  PrintLog({&rules_.ack, 1}, "ACK>");
+  if (!writeOnce({&rules_.link.ack, 1}, kSerialAckFailed, rules_.ackPlace)) return 0;
+  PrintLog({&rules_.link.ack, 1}, "ACK>");
   return 1;
 }
 
 int LinkExchange::SendENQ() {
   const std::lock_guard lock(mutex_);
-  if (!writeOnce({&rules_.enq, 1}, kSerialEnqFailed, rules_.enqPlace)) return 0;
-  PrintLog({&rules_.enq, 1}, "ENQ>");
+  if (!writeOnce({&rules_.link.enq, 1}, kSerialEnqFailed, rules_.enqPlace)) return 0;
+  PrintLog({&rules_.link.enq, 1}, "ENQ>");
   return 1;
 }
 
@@ -83,28 +83,20 @@ void LinkExchange::run() {
     switch (ready) {
       case kArrived:
         port_.arrived.reset();
-        silences_ = 0;
-        await(awaited_);
+        exchange_.stir();
+        follow({});
         break;
       case kBurstEnded:
         port_.burstEnded.reset();
         takeBurst();
         break;
       case kTimer:
-        if (timer_.take()) timeIsOver();
+        if (timer_.take()) follow(exchange_.hearNothing());
         break;
       default: wake_.reset(); break;
     }
-    if (awaited_ == Awaited::Nothing) idle();
+    if (!exchange_.isWaiting()) idle();
   }
-}
-
-void LinkExchange::await(Awaited what) {
-  awaited_ = what;
-  if (what == Awaited::Nothing)
-    timer_.stop();
-  else
-    timer_.start(std::chrono::milliseconds(std::max(rules_.timeOut, 1u)), false);
 }
 
 bool LinkExchange::fits(std::size_t size) {
@@ -114,25 +106,46 @@ bool LinkExchange::fits(std::size_t size) {
   return false;
 }
 
-void LinkExchange::begin(std::vector<Byte> frame) {
+void LinkExchange::begin(std::vector<Byte> frame, Byte command) {
   frame_ = std::move(frame);
-  silences_ = 0;
-  incoming_.clear();
-  port_.ring.Clear();  // what came before a frame can't be its answer
-  writeFrame();
+  port_.ring.Clear();
+  follow(exchange_.begin(paysOut(command)));
 }
 
-void LinkExchange::writeFrame() {
-  await(Awaited::Nothing);
-  if (!writeOnce(frame_, kSerialWriteFailed, rules_.framePlace)) return;
-  await(Awaited::Ack);
+void LinkExchange::takeBurst() {
+  std::vector<Byte> burst(static_cast<std::size_t>(port_.ring.GetSize()));
+  burst.resize(static_cast<std::size_t>(port_.ring.GetByte(burst.data(), static_cast<int>(burst.size()))));
+  follow(exchange_.hear(rules_.link, burst));
+}
+
+// A report in between may begin the next exchange. The wait that follows counts from here.
+void LinkExchange::follow(SerialExchange::Steps steps) {
+  if (!std::ranges::all_of(steps, [this](SerialStep& step) { return does(step); })) exchange_.breakOff();
+  if (exchange_.isWaiting())
+    timer_.start(std::chrono::milliseconds(std::max(rules_.timeOut, 1u)), false);
+  else
+    timer_.stop();
+}
+
+// False: the exchange can't go on.
+bool LinkExchange::does(SerialStep& step) {
+  switch (step.what) {
+    case SerialStep::Do::SendFrame: return writeFrame();
+    case SerialStep::Do::SendFrameAgain: return again(), writeFrame();
+    case SerialStep::Do::SendEnq: return SendENQ() == 1;
+    case SerialStep::Do::SendAck: SendACK(); break;
+    case SerialStep::Do::TakeReply: replied(std::move(step.bytes)); break;
+    case SerialStep::Do::Fail: failed(step.error, 0); break;
+    case SerialStep::Do::Trace: PrintLog(step.bytes, step.text); break;
+    case SerialStep::Do::Tell: trace(std::string(step.text)); break;
+  }
+  return true;
+}
+
+bool LinkExchange::writeFrame() {
+  if (!writeOnce(frame_, kSerialWriteFailed, rules_.framePlace)) return false;
   written();
-}
-
-void LinkExchange::enquire() {
-  const bool sent = SendENQ() == 1;
-  if (sent) ++unanswered_;
-  await(sent ? Awaited::Reply : Awaited::Nothing);
+  return true;
 }
 
 bool LinkExchange::writeOnce(std::span<const Byte> bytes, QelSerialError failure, int place) {
@@ -140,90 +153,6 @@ bool LinkExchange::writeOnce(std::span<const Byte> bytes, QelSerialError failure
   failed(failure, failure == kSerialWriteFailed ? errno : 0);
   trace(formatted("Serial communication failure: (%d)", place));
   return false;
-}
-
-void LinkExchange::takeBurst() {
-  for (Byte first = 0; takeRestOfFrame();) {
-    if (awaited_ == Awaited::Nothing && !rules_.unframed) return port_.ring.Clear();
-    if (!port_.ring.GetByte(&first)) return;
-    take(first);
-  }
-}
-
-void LinkExchange::take(Byte first) {
-  if (rules_.unframed) {
-    auto reply = withRestOfRing(first);
-    PrintLog(reply, "RECV");
-    await(Awaited::Nothing);
-    replied(std::move(reply));
-  } else if (first == rules_.ack) {
-    PrintLog({&first, 1}, "ACK<");
-    silences_ = 0;
-    if (awaited_ == Awaited::Ack) unanswered_ = 0;
-    if (rules_.noisyAck) port_.ring.Clear();
-    enquire();
-  } else if (first == rules_.stx) {
-    incoming_ = {first};
-  } else if (first == kDle && rules_.knowsDle) {
-    PrintLog({&first, 1}, "DLE<");
-    incoming_ = {first};
-  } else if (first == kBusy) {
-    PrintLog({&first, 1}, "FE<");
-  } else {
-    refuse(withRestOfRing(first));
-  }
-}
-
-// False: a frame has begun, and its end is still on the way.
-bool LinkExchange::takeRestOfFrame() {
-  if (incoming_.empty()) return true;
-  const auto fillsUpTo = [&](std::size_t size) {
-    const std::size_t had = incoming_.size();
-    if (had >= size) return true;
-    incoming_.resize(size);
-    incoming_.resize(had + port_.ring.GetByte(&incoming_[had], static_cast<int>(size - had)));
-    return incoming_.size() == size;
-  };
-  if (!fillsUpTo(kSerialHead) || !fillsUpTo(kSerialHead + numberAt(incoming_, 1, 2) + kSerialTail)) return false;
-
-  auto whole = std::exchange(incoming_, {});
-  PrintLog(whole, "RECV");
-  if (whole.front() != rules_.stx) return true;
-  if (unanswered_ > 0 && awaited_ == Awaited::Ack) return --unanswered_, true;  // to an earlier command
-  unanswered_ = std::max(0, unanswered_ - 1);
-  await(Awaited::Nothing);
-  SendACK();
-  replied(std::move(whole));
-  return true;
-}
-
-std::vector<Byte> LinkExchange::withRestOfRing(Byte first) {
-  std::vector<Byte> bytes(1 + port_.ring.GetSize(), first);
-  port_.ring.GetByte(bytes.data() + 1, static_cast<int>(bytes.size()) - 1);
-  return bytes;
-}
-
-void LinkExchange::refuse(const std::vector<Byte>& bytes) {
-  PrintLog(bytes, "BAD<");
-  await(Awaited::Nothing);
-  port_.ring.Clear();
-  failed(kSerialReadFailed, 0);
-}
-
-void LinkExchange::timeIsOver() {
-  if (!incoming_.empty()) return refuse(std::exchange(incoming_, {}));
-  if (++silences_ >= kTries) {
-    await(Awaited::Nothing);
-    failed(kSerialTimeOut, 0);
-    trace("Command timeout");
-  } else if (awaited_ == Awaited::Ack) {
-    trace("[SEND] Timeout... Retry...");
-    again();
-    writeFrame();
-  } else {
-    trace("[ENQ>] Timeout... Retry...");
-    enquire();
-  }
 }
 
 void LinkExchange::trace(const std::string& line) const {

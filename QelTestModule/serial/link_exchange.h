@@ -1,13 +1,5 @@
-// One exchange at a time with a device on a serial port, and the thread that carries it:
-//
-//   host    frame         ENQ           ACK
-//   device          ACK         reply
-//
-// Frame and ENQ are each sent up to three times while the device says nothing at all; any byte of it starts the wait
-// anew. A reply ends where its length says. Its end and check byte are the client's to judge.
-//
-// Replies name no command. One that was given up may still come with the next exchange, but then it comes before the
-// device's ACK, and is dropped.
+// One exchange at a time with a device on a serial port, and the thread that carries it. `SerialExchange` says what is
+// to be done next; this class does it.
 //
 // A session and the stand-alone object derive from this class, and make records or messages of what it reports. They
 // call `listen` when they are whole and `stop` before they end. Reports come with `mutex_` held.
@@ -22,17 +14,16 @@
 #include <vector>
 
 #include "QelTestModule/serial/com_port.h"
-#include "QelTestModule/serial/qel_serial.h"
-#include "platform/serial_frame.h"
+#include "QelTestModule/serial/serial_exchange.h"
 
 class LinkExchange {
  public:
   using TraceCallback = int (*)(const char* line, std::uint32_t user);
 
-  void SetSTX(Byte byte) { set(rules_.stx, byte); }
+  void SetSTX(Byte byte) { set(rules_.link.stx, byte); }
   void SetETX(Byte) {}  // it is neither written nor looked at here
-  void SetENQ(Byte byte) { set(rules_.enq, byte); }
-  void SetACK(Byte byte) { set(rules_.ack, byte); }
+  void SetENQ(Byte byte) { set(rules_.link.enq, byte); }
+  void SetACK(Byte byte) { set(rules_.link.ack, byte); }
   void SetLog(IQelSerialLog* log) { set(log_, log); }
   IQelSerialLog* GetLog() const;
   void SetCallbackLog(TraceCallback callback, std::uint32_t user);  // gets each trace line
@@ -48,11 +39,8 @@ class LinkExchange {
 
  protected:
   struct Rules {
-    Byte stx, enq = kEnq, ack = kAck;
+    SerialExchange::Link link;
     std::uint32_t timeOut;               // ms; it counts from the next wait on
-    bool knowsDle;                       // a frame that begins with it is traced and passed over
-    bool unframed = false;               // each burst is a reply, at any time
-    bool noisyAck = false;               // what follows an ACK in its burst means nothing
     int framePlace, ackPlace, enqPlace;  // tell in the trace which write has failed
   };
   static constexpr Byte kStatusCommand = 'S';  // comes every few seconds, so no communication log keeps it
@@ -66,7 +54,8 @@ class LinkExchange {
 
   // These need `mutex_`.
   bool fits(std::size_t size);  // else it has reported the failure
-  void begin(std::vector<Byte> frame);
+  // `command` is the one that the device will carry out, also when `frame` is its sealed form.
+  void begin(std::vector<Byte> frame, Byte command);
   bool writeOnce(std::span<const Byte> bytes, QelSerialError failure, int place);
   void trace(const std::string& line) const;
   const std::vector<Byte>& frame() const { return frame_; }
@@ -91,24 +80,14 @@ class LinkExchange {
   CQelSerial_Thread port_;
 
  private:
-  enum class Awaited { Nothing, Ack, Reply };
-
   void run();
-  void await(Awaited what);
-  void writeFrame();
-  void enquire();
   void takeBurst();
-  void take(Byte first);
-  bool takeRestOfFrame();
-  std::vector<Byte> withRestOfRing(Byte first);
-  void refuse(const std::vector<Byte>& bytes);
-  void timeIsOver();
+  void follow(SerialExchange::Steps steps);
+  bool does(SerialStep& step);
+  bool writeFrame();
 
-  Awaited awaited_ = Awaited::Nothing;
-  int silences_ = 0;            // time-outs since the last byte
-  int unanswered_ = 0;          // enquiries that may still bring a reply
-  std::vector<Byte> frame_;     // as it goes on the line
-  std::vector<Byte> incoming_;  // a frame that has begun and isn't whole yet
+  SerialExchange exchange_;
+  std::vector<Byte> frame_;  // as it goes on the line
   TraceCallback callback_ = nullptr;
   std::uint32_t user_ = 0;
   TimerEvent timer_;

@@ -4,6 +4,11 @@
 // as records: for every record the device's window gets one message WM_SERIAL_NOTIFY with the handle, and the program
 // then reads one. A good exchange is START, SEND, RECV, END. The next command leaves only when the program has read
 // the RECV or MESSAGE of the one before. END alone says nothing: it also follows a time-out.
+//
+// A frame that pays notes out ('C', 'D', 'R') is written once; others up to three times, while the device is silent.
+// When a MESSAGE ends a payout that was sent, the device may have paid all the same: only a RECV tells what it did.
+// An answer that may be that of an earlier command isn't taken for a payout's. So after a time-out (22) ask for the
+// status before the next one.
 #pragma once
 
 #include <array>

@@ -6,8 +6,7 @@
 #include "platform/message_window.h"
 
 CQelSerial_BL::CQelSerial_BL(int owner)
-    : LinkExchange(
-          {.stx = 0x82, .timeOut = 1000, .knowsDle = false, .framePlace = 413, .ackPlace = 269, .enqPlace = 290}),
+    : LinkExchange({.link = {.stx = 0x82}, .timeOut = 1000, .framePlace = 413, .ackPlace = 269, .enqPlace = 290}),
       owner_(owner) {
   listen();
 }
@@ -29,7 +28,7 @@ int CQelSerial_BL::SendSTX(std::span<const Byte> frame) {
   if (!fits(frame.size())) return 0;
   PrintLog(frame, "SEND");
   reply_.clear();  // it must not pass for this command's
-  begin({frame.begin(), frame.end()});
+  begin({frame.begin(), frame.end()}, commandIn(frame));
   return 1;
 }
 

@@ -42,8 +42,7 @@ int CQelSerialDataManager::GetSerialData(QelSERIAL_DLL_DATA* record) {
 }
 
 CQelSerialDevice::CQelSerialDevice()
-    : LinkExchange(
-          {.stx = kStx, .timeOut = 3000, .knowsDle = true, .framePlace = 819, .ackPlace = 513, .enqPlace = 540}) {
+    : LinkExchange({.link = {.knowsDle = true}, .timeOut = 3000, .framePlace = 819, .ackPlace = 513, .enqPlace = 540}) {
   toolkitLog().Log("#### Manager   Initialize          END");
 }
 
@@ -55,8 +54,8 @@ std::string CQelSerialDevice::GetDeviceName() const {
 void CQelSerialDevice::SetDeviceName(const std::string& name) {
   const std::scoped_lock lock(mutex_, queueMutex_);
   name_ = name.substr(0, kLongestName);
-  rules_.unframed = name_ == "Prandel";
-  rules_.noisyAck = name_ == "Ulmeth";
+  rules_.link.unframed = name_ == "Prandel";
+  rules_.link.noisyAck = name_ == "Ulmeth";
 }
 
 std::string CQelSerialDevice::GetSerialNumber() const {
@@ -150,7 +149,7 @@ int CQelSerialDevice::WriteData(std::vector<Byte> frame, Byte command, const std
   plain_ = std::move(frame);
   announce();
   if (auto leaving = travelsSealed() ? sealed(plain_) : plain_)
-    begin(std::move(*leaving));
+    begin(std::move(*leaving), commandIn(plain_));
   else
     ErrorNotify(kSerialNotSecure, 0);
   return 1;
@@ -256,7 +255,7 @@ void CQelSerialDevice::beginHandshakeStep(Byte command, const CQelSerialCrypto::
   command_ = command, header_ = {};
   plain_ = serialFrame(command, *message);
   unannounced_ = true;
-  begin(plain_);
+  begin(plain_, command);
 }
 
 // No record tells it, so no client would ever release the queue.

@@ -1,8 +1,12 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <ctime>
+#include <map>
 #include <numeric>
+#include <optional>
+#include <random>
 
 #include "QelTestModule/framework/base/data_model.h"
 #include "QelTestModule/serial/serial_bl.h"
@@ -308,11 +312,12 @@ TEST_F(Serial, ASecureChannelCarriesWhatMovesNotes) {
   client.exchange("020100530351");
   EXPECT_EQ(line.commands(), "D\xC1\xC2\xEES");
 
-  client.sent.clear();
   client.session().SetDeviceTimeout(kShortTimeOut);
   line.trouble(Trouble::Silent, SerialLine::kAlways);
-  client.exchange(kPayout, "6 3 6 3 6 3 22 7");
-  EXPECT_EQ(client.sent, std::vector(3, client.sent[0])) << "it isn't sealed again";
+  client.exchange(kPayout, "6 3 22 7");  // it mustn't pay twice
+  client.sent.clear();
+  client.exchange("020100570355", "6 3 6 3 6 3 22 7");
+  EXPECT_EQ(client.sent, std::vector(3, client.sent.at(0))) << "it isn't sealed again";
 }
 
 TEST_F(Serial, AfterAFailedChannelNothingIsPaidInTheClear) {
@@ -368,6 +373,65 @@ TEST_F(Serial, TheStandAloneObjectTellsItsOwner) {
   serial.SetTimeout(kShortTimeOut);
   serial.SendSTX(bytesFromHex(kVersion).value());
   hears({0x7FC, 0x7FC, 0x7FC, 0x7FE});
+}
+
+// Each command has a number, which the answers of these devices repeat. The line loses, repeats and holds up bytes.
+// QEL_EXCHANGES=2000 plays more.
+TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
+  constexpr int kDevices = 16, kBytesForATrouble = 60;
+  const auto* wanted = std::getenv("QEL_EXCHANGES");
+  const int rounds = (wanted ? std::atoi(wanted) : 5 * kDevices) / kDevices;
+  const unsigned seed = std::random_device()();
+  SCOPED_TRACE("seed " + std::to_string(seed));
+  const Root root;
+  struct Device {
+    std::map<std::uint32_t, int> paid;
+    SerialLine line{[this](std::span<const Byte> command, Trouble) {
+      SerialLine::Payload answer(command.begin(), command.end());
+      if (std::exchange(answer[0], 'O') == 'D') ++paid[numberAt(command, 1, 2)];
+      return answer;
+    }};
+    std::optional<TerminalLink> link;
+    Client client;
+  };
+  std::vector<Device> devices(kDevices);
+  for (int i = 0; i < kDevices; ++i) {
+    auto& device = devices[i];
+    device.link.emplace(root / "usb", device.line.path());
+    ASSERT_EQ(device.client.attach("Fandor", kShortTimeOut, i + 1), "1");
+    device.line.disturb(kBytesForATrouble, milliseconds(3 * kShortTimeOut), seed + i);
+  }
+  std::minstd_rand random(seed);
+  int answered = 0, others = 0;
+  for (int number = 1; number <= rounds; ++number) {
+    std::array<Byte, 4> data{};
+    putNumber(data, 0, 2, number);
+    putNumber(data, 2, 2, ~number);  // the check byte doesn't see two bytes that were lost or doubled
+    for (auto& device : devices) device.client.write(hexText(serialFrame(random() % 2 != 0 ? 'D' : 'P', data)));
+    for (auto& device : devices) {
+      const auto& heard = device.client.last;
+      do ASSERT_NE(device.client.next(1), "") << "it hangs";
+      while (heard.notifyType != NOTIFY_RECV && heard.notifyType != NOTIFY_MESSAGE);
+      if (heard.notifyType == NOTIFY_MESSAGE || heard.data.size() != kSerialHead + 1 + data.size() + kSerialTail ||
+          xorOf(std::span(heard.data).subspan(1)) != 0)
+        continue;  // a byte was lost, and the client sees it
+      const auto first = numberAt(heard.data, kSerialHead + 1, 2), second = numberAt(heard.data, kSerialHead + 3, 2);
+      if (first + second != 0xFFFF) continue;
+      ++answered;
+      if (heard.command == 'D') {
+        EXPECT_EQ(first, number);
+      }
+      others += static_cast<int>(first) != number;
+    }
+  }
+  EXPECT_GT(answered, 0);
+  // After a silence of all its time-outs a poll can't be told from the one before, whose answer comes with its ACK.
+  if (wanted) std::printf("%d answers, %d polls had that of another\n", answered, others);
+  for (auto& device : devices) {
+    QelSERIAL_Detach(device.client.handle);
+    device.line.disturb(0, milliseconds(1), 0);  // behind the line's lock
+    for (const auto& [number, times] : device.paid) EXPECT_EQ(times, 1) << number;
+  }
 }
 
 TEST(SerialParts, TextsDigitsAndTheRing) {

@@ -14,7 +14,7 @@ namespace {
 
 constexpr Byte kEnquiry = 0x05, kAck = 0x06, kDle = 0x10, kNak = 0x15, kBusy = 0xFE, kNoiseByte = 0x55;
 constexpr std::size_t kHead = 3, kAround = 5;  // start and length; with them end and checksum
-constexpr std::chrono::milliseconds kBetweenPieces(100), kWhileBusy(60);
+constexpr std::chrono::milliseconds kBetweenPieces(100), kWhileBusy(60), kLongestGap(150);
 constexpr int kNoise = 3000;  // bytes, one each millisecond
 
 }  // namespace
@@ -51,6 +51,13 @@ void SerialLine::trouble(Trouble trouble, int times) {
   times_ = times;
 }
 
+void SerialLine::disturb(int every, std::chrono::milliseconds delay, unsigned seed) {
+  const std::lock_guard lock(mutex_);
+  disturbedEvery_ = every;
+  longestDelay_ = delay;
+  random_.seed(seed);
+}
+
 bool SerialLine::strikes(Trouble trouble) {
   if (trouble_ != trouble || times_ == 0) return false;
   if (times_ > 0) --times_;
@@ -77,15 +84,20 @@ void SerialLine::serve() {
   constexpr int kTimeOver = -1, kEnds = 0;
   std::vector<Byte> input;
   std::array<Byte, 1024> bytes{};
-  for (int ready; (ready = waitForAny({ends_.descriptor(), device_.get()}, busy_ ? kWhileBusy : kNoLimit)) != kEnds;) {
+  const auto nap = [&] { return busy_ ? kWhileBusy : input.empty() ? kNoLimit : kLongestGap; };
+  for (int ready; (ready = waitForAny({ends_.descriptor(), device_.get()}, nap())) != kEnds;) {
     const std::lock_guard lock(mutex_);
     if (ready == kTimeOver) {
-      answerEnquiry();
+      if (busy_)
+        answerEnquiry();
+      else
+        input.clear();  // a frame that broke off
       continue;
     }
     const auto count = ::read(device_.get(), bytes.data(), bytes.size());
     if (count <= 0) return;
-    for (auto* kept : {&input, &received_}) kept->insert(kept->end(), bytes.begin(), bytes.begin() + count);
+    const auto heard = disturbed(std::span(bytes).first(static_cast<std::size_t>(count)));
+    for (auto* kept : {&input, &received_}) kept->insert(kept->end(), heard.begin(), heard.end());
     take(input);
   }
 }
@@ -100,7 +112,8 @@ void SerialLine::take(std::vector<Byte>& input) {
     } else if (input[0] == kEnquiry) {
       answerEnquiry();
     } else if (input[0] == kAck) {
-      answer_.clear();
+      late_.clear();
+      if (std::exchange(isAnswerOut_, false)) answer_.clear();
     }
     input.erase(input.begin(), input.begin() + static_cast<std::ptrdiff_t>(size));
   }
@@ -108,7 +121,8 @@ void SerialLine::take(std::vector<Byte>& input) {
 
 void SerialLine::takeCommand(std::span<const Byte> frame) {
   busy_ = false;
-  send(std::exchange(late_, {}));
+  if (std::exchange(isAnswerOut_, false) && disturbedEvery_ != 0) late_ = answer_;
+  if (!late_.empty()) send(late_);
   if (strikes(Trouble::Silent)) return;
   if (strikes(Trouble::Noise)) {
     for (int i = 0; i < kNoise && !ends_.wait(std::chrono::milliseconds(1)); ++i) send(kNoiseByte);
@@ -140,12 +154,28 @@ void SerialLine::answerEnquiry() {
   if (strikes(Trouble::TwoBytes)) answer.resize(2);
   if (strikes(Trouble::ByteTooMany)) answer.push_back(kNoiseByte);
   if (strikes(Trouble::DleFirst)) send(framed(std::array{kAck, start_}, kDle, end_));
+  isAnswerOut_ = true;
   if (!strikes(Trouble::TwoPieces)) return send(answer);
   send(std::span(answer).first(4));
   std::this_thread::sleep_for(kBetweenPieces);
   send(std::span(answer).subspan(4));
 }
 
-void SerialLine::send(std::span<const Byte> bytes) const {
+void SerialLine::send(std::span<const Byte> bytes) { write(disturbed(bytes)); }
+
+void SerialLine::write(std::span<const Byte> bytes) const {
   [[maybe_unused]] const auto sent = ::write(device_.get(), bytes.data(), bytes.size());
+}
+
+std::vector<Byte> SerialLine::disturbed(std::span<const Byte> bytes) {
+  enum { kLost, kTwice, kLate, kKinds };
+  std::vector<Byte> left;
+  for (const Byte byte : bytes) {
+    const bool strikes = disturbedEvery_ != 0 && static_cast<int>(random_() % disturbedEvery_) == 0;
+    const int kind = strikes ? static_cast<int>(random_() % kKinds) : int{kKinds};
+    if (kind == kLate) ends_.wait(std::chrono::milliseconds(random_() % longestDelay_.count()));
+    if (kind == kTwice) left.push_back(byte);
+    if (kind != kLost) left.push_back(byte);
+  }
+  return left;
 }

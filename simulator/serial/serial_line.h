@@ -4,8 +4,10 @@
 // A command is acknowledged, its answer waits for the host's enquiry, and the host acknowledges the answer.
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <mutex>
+#include <random>
 #include <span>
 #include <string>
 #include <thread>
@@ -27,7 +29,7 @@ class SerialLine {
     Bare,       // the answer at once, without ACK or frame
     // To an enquiry.
     SilentAfterAck,
-    Late,  // 0x15; the answer comes only behind the next command, before its ACK
+    Late,  // 0x15; the answer comes only behind the next command, before its ACK, and again until it is acknowledged
     NakToEnquiry,
     Busy,  // 0xFE before the answer, each time that it strikes
     WrongChecksum,
@@ -53,6 +55,9 @@ class SerialLine {
 
   const std::string& path() const { return path_; }
   void trouble(Trouble trouble, int times = 1);
+  // From now on about one byte of `every`, in either direction, gets lost, comes twice, or holds up its message for up
+  // to `delay`. An answer that isn't acknowledged comes again with the next command.
+  void disturb(int every, std::chrono::milliseconds delay, unsigned seed);
   std::string commands() const;        // the command bytes that came whole, in order
   std::vector<Byte> received() const;  // every byte
   void forget();                       // both
@@ -65,8 +70,10 @@ class SerialLine {
   void takeCommand(std::span<const Byte> frame);
   void answerEnquiry();
   bool strikes(Trouble trouble);
-  void send(std::span<const Byte> bytes) const;
-  void send(Byte byte) const { send({&byte, 1}); }
+  void send(std::span<const Byte> bytes);
+  void send(Byte byte) { send({&byte, 1}); }
+  std::vector<Byte> disturbed(std::span<const Byte> bytes);
+  void write(std::span<const Byte> bytes) const;
 
   const Device answerTo_;
   const Byte start_, end_;
@@ -77,7 +84,11 @@ class SerialLine {
   int times_ = 0;
   std::string commands_;
   std::vector<Byte> received_, answer_, late_;
-  bool busy_ = false;  // an enquiry waits for its answer
+  bool busy_ = false;         // an enquiry waits for its answer
+  bool isAnswerOut_ = false;  // and not acknowledged yet
+  int disturbedEvery_ = 0;    // 0: never
+  std::chrono::milliseconds longestDelay_{};
+  std::minstd_rand random_;
   Event ends_;
   std::jthread thread_;  // last: it uses all the others
 };

@@ -1,0 +1,91 @@
+#include "QelTestModule/serial/serial_exchange.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <map>
+#include <string>
+
+#include "platform/text.h"
+
+namespace {
+
+const auto kX = serialFrame('O', std::array<Byte, 2>{1, 1}), kY = serialFrame('O', std::array<Byte, 2>{2, 2});
+
+// Each word of `happens` is a command (V, or P for one that pays out), a time-out (.), or a burst: ACK (a), NAK (n),
+// busy (b), a frame behind DLE (d), the answers x and y, the first and the second half of x (< and >). Gives what the
+// host does for each: frame (F), ENQ (E), ACK (A), the reply that it takes (X, Y), or the code that it tells.
+std::string played(std::string_view happens, const SerialExchange::Link& link = {.knowsDle = true}) {
+  std::map<char, std::vector<Byte>> bytes{{'a', {kAck}}, {'n', {kNak}}, {'b', {0xFE}}, {'x', kX}, {'y', kY}};
+  bytes['d'] = kX;
+  bytes['d'][0] = kDle;
+  bytes['<'].assign(kX.begin(), kX.begin() + 2);
+  bytes['>'].assign(kX.begin() + 2, kX.end());
+
+  SerialExchange exchange;
+  std::string done;
+  for (const auto& word : split(happens, " ")) {
+    SerialExchange::Steps steps;
+    if (word == "V" || word == "P") {
+      steps = exchange.begin(word == "P");
+    } else if (word == ".") {
+      steps = exchange.hearNothing();
+    } else {
+      std::vector<Byte> burst;
+      for (const char part : word) burst.insert(burst.end(), bytes.at(part).begin(), bytes.at(part).end());
+      exchange.stir();
+      steps = exchange.hear(link, burst);
+    }
+    done += done.empty() ? "" : " ";
+    const auto before = done.size();
+    for (const auto& step : steps) {
+      using enum SerialStep::Do;
+      if (step.what == SendFrame || step.what == SendFrameAgain) done += 'F';
+      if (step.what == SendEnq) done += 'E';
+      if (step.what == SendAck) done += 'A';
+      if (step.what == TakeReply) done += step.bytes == kX ? 'X' : step.bytes == kY ? 'Y' : '?';
+      if (step.what == Fail) done += std::to_string(step.error);
+    }
+    if (done.size() == before) done += '-';
+  }
+  return done;
+}
+
+TEST(SerialExchange, SaysWhatComesNext) {
+  const struct {
+    const char *happens, *done, *why = "";
+  } cases[] = {
+      {"V a x", "F E AX"},
+      {"V a < > V a dx", "F E - AX F E AX"},
+      {"V a b . b . . y", "F E - E - E E AY", "any byte starts the wait anew"},
+      {"V . . .", "F F F 22"},
+      {"V a . . .", "F E E E 22"},
+      {"V n V a n V a < .", "F 11 F E 11 F E - 11"},
+      {"V aa x V a y", "F EE AX F E AY"},
+
+      {"V a x P . y", "F E AX F E AY", "only the ACK was lost, so it mustn't pay again"},
+      {"V a x P . a y", "F E AX F E E AY"},
+      {"P . y", "F E A22", "nobody knows what the device was asked before"},
+      {"P . . .", "F E E 22"},
+      {"P n P . n", "F 11 F E 22"},
+      {"V a x P . x", "F E AX F E A22", "the answer before comes again, since its ACK was lost"},
+      {"P a . . . P . y", "F E E E 22 F E A22", "it may be the first one's"},
+      {"P a < . P x . x", "F E - 11 F A E A22", "the first one's comes again"},
+
+      {"P a . . . P x a y", "F E E E 22 F A E AY", "a late answer is acknowledged, so that it doesn't come again"},
+      {"P a . . . P x x x x a y", "F E E E 22 F A A A A E AY", "those ACKs were lost"},
+      {"P a . . . x P a y", "F E E E 22 A F E AY"},
+      {"P . . . V axa y", "F E E 22 F EAE AY", "both ACKs and the first answer were held up"},
+      {"P . . . P a x", "F E E 22 F E A22", "it may be the first one's, ACK and all"},
+      {"P . . . V a x P a x", "F E E 22 F E AX F E AX"},
+      {"V a x V x a y", "F E AX F A E AY"},
+      {"V x V x . x", "F AX F A F AX", "it answers without an ACK, and always the same"},
+      {"x y", "- -"},
+  };
+  for (const auto& [happens, done, why] : cases) EXPECT_EQ(played(happens), done) << happens << ": " << why;
+  EXPECT_EQ(played("V x x", {.unframed = true}), "F X X");
+  EXPECT_EQ(played("V an x", {.noisyAck = true}), "F E AX");
+  EXPECT_EQ(played("V an", {}), "F E11");
+}
+
+}  // namespace
