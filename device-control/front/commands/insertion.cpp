@@ -105,9 +105,11 @@ Insertion::Step Insertion::pass(const DeviceView::Picture& picture) {
   return takeNotes();
 }
 
-// A note that lies askew looks like a hand. Without either setting the command waits for both as long as it may.
+// A note that lies askew looks like a hand. Without either setting the command waits for both as long as it may, and
+// with dwIgnoreSkew4CashIn once it has told of the note.
 bool Insertion::judgesSkewed() const {
-  return use_.isPayIn && (parts_.options.GetSkewDetectionTime() != 0 || parts_.options.GetIgnoreSkew4CashIn());
+  if (!use_.isPayIn) return false;
+  return parts_.options.GetIgnoreSkew4CashIn() ? !told_ || skewDue_ : parts_.options.GetSkewDetectionTime() != 0;
 }
 
 // Open, and nothing lies there: nobody has come yet, or he has taken his notes away again.
