@@ -35,6 +35,7 @@ constexpr std::pair<std::string_view, FaultKind> kWords[] = {
     {"babble", FaultKind::Babble},
     {"old-answer-first", FaultKind::OldAnswerFirst},
     {"foreign-answer-first", FaultKind::ForeignAnswerFirst},
+    {"answer-twice", FaultKind::AnswerTwice},
     {"no-empty-packet", FaultKind::NoEmptyPacket},
     {"hesitate", FaultKind::Hesitate},
     {"leave-after", FaultKind::LeaveAfter},

@@ -37,6 +37,7 @@ enum class FaultKind {
   CountsBehind,   // 17 more bytes follow the data, and the length of the data counts them
   OldAnswerFirst,
   ForeignAnswerFirst,  // a long one, of another command
+  AnswerTwice,
   // Behind a secure channel: what somebody at the cable can do, who has no key.
   InTheClear,     // it comes unsealed, and says the status in `text`
   StatusOver,     // sealed as it is, but the head around it says the status in `text`
@@ -45,7 +46,7 @@ enum class FaultKind {
   LeaveAfter,     // the device leaves for `argument` ms once the answer is read
 
   Babble,    // a read is filled with zeros, and the answer that lies ready stays
-  Hesitate,  // a read in the midst of an answer ends without a byte; the next one goes on
+  Hesitate,  // a read in the midst of an answer ends without a byte, and so do those of the next `argument` ms
   StayAway,  // after its next restart the device doesn't come back by itself
 };
 

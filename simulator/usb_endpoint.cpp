@@ -166,6 +166,7 @@ void UsbEndpoint::give(const Command& command, const MachineAnswer& given) {
   if (const auto cut = fault(FaultKind::CutAnswer))
     answer.resize(std::min(answer.size(), static_cast<std::size_t>(cut->argument)));
   if (const auto raw = fault(FaultKind::RawAnswer)) answer = bytesFromHex(raw->text).value_or(std::vector<Byte>());
+  if (!answer.empty() && fault(FaultKind::AnswerTwice)) transfers_.push_back(answer);
   if (!answer.empty()) transfers_.push_back(std::move(answer));
   if (!transfers_.empty()) answers_.set();
 }
@@ -195,8 +196,13 @@ std::optional<UsbEndpoint::Reply> UsbEndpoint::read(std::size_t room) {
   const std::lock_guard lock(mutex_);
   if (transfers_.empty() || !presentNow()) return std::nullopt;
   if (faults_.take(FaultKind::Babble, last_.mi)) return Reply{simulated_usb::kGood, std::vector<Byte>(room)};
-  hesitates_ = given_ > 0 && !hesitates_ && faults_.take(FaultKind::Hesitate, last_.mi);
-  if (hesitates_) return Reply{simulated_usb::kTimeOut};
+  if (Clock::now() < goesOn_) return Reply{simulated_usb::kTimeOut};
+  const auto pause = given_ > 0 && !hesitates_ ? faults_.take(FaultKind::Hesitate, last_.mi) : std::nullopt;
+  hesitates_ = pause.has_value();
+  if (hesitates_) {
+    goesOn_ = Clock::now() + milliseconds(pause->argument);
+    return Reply{simulated_usb::kTimeOut};
+  }
   const auto rest = std::span(transfers_.front()).subspan(given_);
   const auto piece = rest.first(std::min(room, rest.size()));
   Reply reply{piece.size() == room ? simulated_usb::kGood : simulated_usb::kEndOfTransfer,

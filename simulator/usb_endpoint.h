@@ -107,6 +107,7 @@ class UsbEndpoint {
   std::deque<std::vector<Byte>> overheard_;  // what the last sealed answers carried, the newest first
   std::size_t given_ = 0;                    // bytes of the first transfer
   bool hesitates_ = false;                   // the last read got nothing of it
+  Clock::time_point goesOn_;
 
   std::function<void()> cut_;
   bool away_ = false;

@@ -221,18 +221,18 @@ bool UsbLink::isOfAnother(std::span<const Byte> answer, Byte code) const {
 
 // To the end of the device's own transfer. Where no short packet marks it, behind whole packets or where the room ends,
 // it is there when nothing more comes, unless the answer has told of more: then the device only pauses.
-// An answer that has outgrown its length tells nothing of its end, so it gets a second to go on.
+// An answer that tells no length, or has outgrown it, tells nothing of its end, so it gets a second to go on.
 // Two answers may so come as one. That to a download is short and never pauses, and there the last one counts.
 // Empty when none has begun within `toBegin`.
 std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit, std::optional<milliseconds> toBegin) {
   std::vector<Byte> answer;
   std::size_t count = 0;
   bool full = false;
-  int emptyReads = 0;
-  for (const auto begin = Clock::now(); !stopped();) {
+  auto lastByte = Clock::now();
+  for (const auto begin = lastByte; !stopped();) {
     const std::size_t told = rules_.toldLength(std::span(answer).first(count));
-    const bool mayPause = rules_.outgrowsLength && count > told && emptyReads < kLongestPause / kSlice;
-    const bool mayEnd = (full || rules_.lengthPlace > 0) && count >= told && !mayPause;
+    const bool tellsNoEnd = rules_.lengthPlace == 0 || (rules_.outgrowsLength && count > told);
+    const bool mayEnd = count >= told && (!tellsNoEnd || Clock::now() >= lastByte + kLongestPause);
     if (count >= limits_.transfer) return fail(kEndless);
     if (count == answer.size()) answer.resize(std::clamp(2 * count, kFirstRoom, count + kLargestRoom));
     const auto slice = mayEnd || (count == 0 && toBegin == kQuiet) ? kQuiet : kSlice;
@@ -249,7 +249,7 @@ std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit, std::
       answer.resize(count);
       return answer;
     }
-    emptyReads = got.count == 0 ? emptyReads + 1 : 0;
+    if (got.count > 0) lastByte = Clock::now();
     full = got.end == Transfer::End::Full;
     if (count == 0 && toBegin && Clock::now() >= begin + *toBegin) return std::vector<Byte>();
     if (Clock::now() > begin + limit) return fail("no answer came");

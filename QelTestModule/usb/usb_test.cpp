@@ -408,10 +408,24 @@ TEST_F(Transport, AnAnswerMayPauseWhereTheRoomEnds) {
   EXPECT_EQ(reply.bulkData.size(), 64u * 1024 + 24);
 }
 
+// A Hestle doesn't tell how long its answers are.
+TEST_F(Transport, APictureOfAHestleMayPauseWhereTheRoomEnds) {
+  UsbEndpoint hestle(machine, kLongCheckerFraming);
+  const Plug plug(hestle, root / "usb", {"Hestle"});
+  machine.answer('V', {.data = std::vector<Byte>(300'000)});
+  attach("Hestle");
+  until(kUsbOpened);
+  hestle.fault({.kind = FaultKind::Hesitate, .argument = 100, .times = Fault::kAlways});
+  write({});
+  EXPECT_EQ(until(kUsbEnded), "6347");
+  EXPECT_EQ(reply.bulkData.size(), 300'020u);
+}
+
 TEST_F(Transport, AWholeAnswerNeedsNoEmptyPacketBehindIt) {
-  UsbEndpoint checker(machine, kCheckerFraming);
-  const Plug plugs[] = {{device, root / "usb", {"Marsk"}}, {checker, root / "usb", {"Ferow"}}};
-  for (const auto& [name, endpoint] : {std::pair("Marsk", &device), {"Ferow", &checker}}) {
+  UsbEndpoint checker(machine, kCheckerFraming), hestle(machine, kLongCheckerFraming);
+  const Plug plugs[] = {
+      {device, root / "usb", {"Marsk"}}, {checker, root / "usb", {"Ferow"}}, {hestle, root / "usb", {"Hestle"}}};
+  for (const auto& [name, endpoint] : {std::pair("Marsk", &device), {"Ferow", &checker}, {"Hestle", &hestle}}) {
     attach(name);
     until(kUsbOpened);
     endpoint->fault({.kind = FaultKind::NoEmptyPacket});
