@@ -120,7 +120,6 @@ int CQelTestModule_BL::Finalize() {
   if (!initialized_.exchange(false)) return 0;
   sender_->close();
   const std::unique_lock alone(life_);  // all calls have left
-  if (main_.row) setEncryption(false, false);
   sender_.reset();
   bool ended = true;
   if (transport_) {
@@ -129,6 +128,8 @@ int CQelTestModule_BL::Finalize() {
     ended = transport_->end();
     transport_.reset();
   }
+  // Only now: a command that still waits would else leave in the clear.
+  if (main_.row) setEncryption(false, false);
   release(main_);
   release(checker_);
   window_.reset();

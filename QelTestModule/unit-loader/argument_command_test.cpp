@@ -7,6 +7,7 @@
 
 #include "QelTestModule/engine/testing/simulated_unit.h"
 #include "platform/worker.h"
+#include "secure-channel/testing/known_session.h"
 
 using std::chrono::milliseconds;
 using Clock = std::chrono::steady_clock;
@@ -233,6 +234,17 @@ TEST_F(Command, DeletesDatabasesBehindADownloadOfAKilledProgram) {
   const std::jthread answering(sorvel.checker.write(bytesFromHex("440c0000010000000000000000000000").value())->then);
   EXPECT_EQ(run("-U:Sorvel -C:X -S:ALL"), kArgSuccess) << reason;
   EXPECT_GT(sorvel.checker.runs('D'), 1);
+}
+
+// The unit wants the secure channel, and then says nothing to it.
+TEST_F(Command, NothingLeavesInTheClearWhenTheSecureChannelFails) {
+  known::writeKeys(root.path());
+  unit.marsk.with([](auto& state) { state.capability = 1; });
+  unit.main.fault({.kind = FaultKind::Silent, .times = Fault::kAlways, .mi = 0xC1});
+  for (int i = 0; i < 5; ++i) {
+    EXPECT_EQ(run("-U:Marsk -C:D -S:MAIN:EPAP -V:" + file("gaddow_main")), kArgErrorResponse);
+    EXPECT_EQ(unit.main.runs('D'), 0);
+  }
 }
 
 TEST_F(Command, WritesSeveralModules) {
