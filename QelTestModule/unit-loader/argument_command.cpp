@@ -175,6 +175,7 @@ int ArgumentCommand::send(const File& file, UnitNumber unit, bool restarts) {
   if (FileState::of(file.path) != before) return fail(kArgWrongSubCommand, file.path + " is still being written");
   const UnitNumber to = toMain ? kMainUnit : kSubUnit;
   if (to != unit) {  // its version tells which files it takes
+    if (std::exchange(checkerRestarts_, false)) staysBack(to);
     if (!engine_.IsConnected(to)) return fail(kDownloadNotConnected, notConnected(to) + ", for " + file.path);
     readsVersion(to);
     watched_ = unit;
@@ -182,6 +183,7 @@ int ArgumentCommand::send(const File& file, UnitNumber unit, bool restarts) {
 
   forgetOpening(unit);
   restartExpected_ = toMain;  // a unit may leave as soon as it has answered
+  if (toMain) forgetOpening(kSubUnit);
   std::string why;
   const int sent = engine_.DownloadBin(file.path, file.board, file.program, &why);
   if (sent != kDownloadSent || !accepted()) {
@@ -201,6 +203,7 @@ int ArgumentCommand::send(const File& file, UnitNumber unit, bool restarts) {
     opens(unit, waits_.settling);
     return kArgSuccess;
   }
+  checkerRestarts_ = unitRowOf(arguments_.unit)->checkerRestarts;
   const bool returned = opens(unit, waits_.returning) || engine_.IsConnected(unit);
   return returned && staysBack(unit) ? int(kArgSuccess)
                                      : fail(kArgNoResponse, "not back after " + file.path + because(unit));

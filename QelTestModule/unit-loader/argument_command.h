@@ -96,6 +96,7 @@ class ArgumentCommand {
   std::array<bool, 3> opened_{};  // by unit number; the wait that sees it takes it back
   // Of the command's thread; the other one reads the text when it has ended.
   std::optional<UnitNumber> target_;
+  bool checkerRestarts_ = false;  // with the main unit, and may return later than that
   bool versionAnswered_ = false;  // the last try, well or with a refusal
   std::string doing_;             // what the unit was asked for last, as in "the unit left during ..."
   std::string failure_;

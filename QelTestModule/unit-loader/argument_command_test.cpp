@@ -236,6 +236,20 @@ TEST_F(Command, DeletesDatabasesBehindADownloadOfAKilledProgram) {
   EXPECT_GT(sorvel.checker.runs('D'), 1);
 }
 
+// A Gorvix restarts with its Sorvel, and takes longer.
+TEST_F(Command, AFileForTheCheckerWaitsForItsRestart) {
+  SimulatedUnit sorvel(root / "usb", "Sorvel");
+  engine.waits.answer = engine.waits.slowAnswer = waits.returning = std::chrono::seconds(10);
+  for (const char* name : {"1_MAIN_EPAP", "2_BC_EPAP"}) file(std::string("fw/") + name);
+  const std::jthread hand([&](const std::stop_token& stop) {
+    while (sorvel.checker.present() && pause(stop, milliseconds(1))) continue;
+    sorvel.checker.leave(milliseconds(1000));
+  });
+  EXPECT_EQ(run("-U:Sorvel -C:D -S:MAIN:FOLDER -V:THIS/fw"), kArgSuccess) << reason;
+  EXPECT_EQ(sorvel.main.runs('D'), 1);
+  EXPECT_EQ(sorvel.checker.runs('D'), 1);
+}
+
 // The unit wants the secure channel, and then says nothing to it.
 TEST_F(Command, NothingLeavesInTheClearWhenTheSecureChannelFails) {
   known::writeKeys(root.path());
