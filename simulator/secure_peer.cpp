@@ -54,7 +54,9 @@ Command SecurePeer::open(const Command& outer, const Framing& framing) {
 
 MachineAnswer SecurePeer::handle(const Command& own) {
   const std::lock_guard lock(mutex_);
-  return own.mi == kOpening ? proveToHost(own.body) : verifyHost(own.body);
+  auto answer = own.mi == kOpening ? proveToHost(own.body) : verifyHost(own.body);
+  if (!isError(answer.status)) answer.data.insert(answer.data.begin(), switches_.ownHeads, 0);
+  return answer;
 }
 
 MachineAnswer SecurePeer::proveToHost(std::span<const Byte> opening) {

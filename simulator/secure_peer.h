@@ -18,6 +18,7 @@ class SecurePeer final : public Envelope {
     bool wrongBaseKey = false;
     bool wrongProof = false;
     bool garbledConfirmation = false;           // of the second step
+    std::size_t ownHeads = 0;                   // so many bytes of the device's own precede a message of the handshake
     std::optional<Bytes<6>> knownAdapter = {};  // any other host is refused
     std::optional<std::string> knownDiskSerial = {};
   };

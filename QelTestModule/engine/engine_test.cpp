@@ -398,11 +398,15 @@ TEST_F(Engine, DispensersAskForTheSecureChannelWithTheHostIdentity) {
   const auto enciphered = [](const char* first) {
     return first + std::string("a80100a10100014f") + std::string(830, '4');
   };
-  const std::pair<const char*, std::string> cases[] = {
-      {"Zendar", ""}, {"Trilsa", enciphered("ee")}, {"Wemble", enciphered("fe")}};
-  for (const auto& [word, firstAnswer] : cases) {
+  const struct {
+    const char* word;
+    std::string firstAnswer;
+    std::size_t ownHeads;  // before the messages of the handshake
+  } cases[] = {{"Zendar", "", 76}, {"Trilsa", enciphered("ee"), 160}, {"Wemble", enciphered("fe"), 0}};
+  for (const auto& [word, firstAnswer, ownHeads] : cases) {
     SCOPED_TRACE(word);
     SecurePeer peer;
+    peer.set({.ownHeads = ownHeads});
     SimulatedUnit unit(root / "usb", word, &peer);
     if (firstAnswer.empty())
       unit.mainMachine->with([](auto& state) { state.changes['V'] = {{220, "TC"}}; });

@@ -67,8 +67,9 @@ constexpr FrameRules commonHeads(std::string_view device) {
           .lengthLess = 7};
 }
 
-constexpr FrameRules dispenser(std::string_view device) {
+constexpr FrameRules dispenser(std::string_view device, std::size_t ownHeads) {
   FrameRules rules = commonHeads(device);
+  rules.ownHeads = ownHeads;
   rules.sealedAlsoWith = 0xFE;
   return rules;
 }
@@ -97,8 +98,8 @@ constexpr FrameRules kRules[] = {
     {.device = "Ostrel", .fill = fillCodeAndLength<3, 6>, .lengthPlace = 6, .lengthLess = 9},
     {.device = "Harlune", .fill = fillHarlune, .head = 54},
     {.device = "Tazel", .fill = fillTazel, .downloads = "Dd", .lengthPlace = 6, .lengthLess = 9},
-    dispenser("Trilsa"),
-    dispenser("Zendar"),
+    dispenser("Trilsa", 184),
+    dispenser("Zendar", 100),
     obrix(),
     drosk(),
     commonHeads(""),

@@ -24,6 +24,7 @@ struct FrameRules {
   bool numbersAnswers = false;       // an answer brings the number of its command back, in byte 7
   bool namesCode = false;            // an answer begins with the code of its command
   Byte sealedAlsoWith = 0xEE;        // an enciphered one with 0xEE, or with this
+  std::size_t ownHeads = 0;          // where its own heads end: a message of the secure channel may follow them
   std::string_view downloads = "D";  // codes; without numbers their answers get the most care
 
   // Where an answer tells its own length, in how many bytes, and how many bytes that leaves out. Place 0: nowhere.

@@ -1,13 +1,23 @@
 #include "QelTestModule/usb/secure_link.h"
 
+#include <cstring>
+
 #include "QelTestModule/framework/base/data_model.h"
 
 namespace {
 
-constexpr std::size_t kHead = 16, kIdentityPlace = 5;
+constexpr std::size_t kHead = 16, kAnswerHead = 24, kIdentityPlace = 5;
 constexpr Byte kSealed = 0xEE;
 
 const SecureReply kLost{.code = kSecureAnswerLost, .result = 3};
+
+bool hasMessageAt(std::size_t place, std::span<const Byte> frame) {
+  QelDevCrypto_MessageHead head;
+  if (frame.size() < place + sizeof head) return false;
+  std::memcpy(&head, frame.data() + place, sizeof head);
+  const auto rest = static_cast<std::int64_t>(frame.size() - place - sizeof head);
+  return (head.kind == 1 || head.kind == 2) && head.length > 0 && head.length <= rest;
+}
 
 }  // namespace
 
@@ -43,6 +53,9 @@ SecureReply SecureLink::previousAnswer(PreviousAnswer which) {
 SecureReply SecureLink::answer(Byte code) {
   auto frame = link_.read(code);
   if (!frame) return kLost;
+  const auto heads = link_.rules().ownHeads;
+  if (heads > kAnswerHead && !hasMessageAt(kAnswerHead, *frame) && hasMessageAt(heads, *frame))
+    frame->erase(frame->begin() + kAnswerHead, frame->begin() + static_cast<std::ptrdiff_t>(heads));
   return {.code = kSecureDone, .result = 0, .frame = std::move(*frame)};
 }
 
