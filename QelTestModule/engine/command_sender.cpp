@@ -49,6 +49,12 @@ bool CommandSender::isLast(int number) {
   return number == number_;
 }
 
+// Before a download the transport may wait for an answer that the unit still owes.
+void CommandSender::sent(int number) {
+  const std::lock_guard lock(mutex_);
+  if (number == number_) sentAt_ = std::chrono::steady_clock::now();
+}
+
 void CommandSender::ended(int number, bool answered) {
   {
     const std::lock_guard lock(mutex_);
@@ -73,11 +79,13 @@ bool CommandSender::transmit(Command& command, bool queued, unsigned stops) {
   // Before the write: a fast device answers before it returns.
   command.data.value = ++number_;
   state_ = State::Waiting;
+  sentAt_ = std::chrono::steady_clock::now();
   const auto before = units_;
   lock.unlock();
   const bool written = hooks_.write(command.data);
   lock.lock();
-  if (written) changed_.wait_for(lock, command.limit, [this] { return state_ != State::Waiting; });
+  while (written && state_ == State::Waiting && std::chrono::steady_clock::now() < sentAt_ + command.limit)
+    changed_.wait_until(lock, sentAt_ + command.limit);
   const auto end = std::exchange(state_, State::Idle);
   lock.unlock();
 

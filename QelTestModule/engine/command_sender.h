@@ -31,7 +31,7 @@ class CommandSender {
   struct Command {
     int unit = kMainUnit;
     TRAN_DATA_EX data;
-    std::chrono::milliseconds limit{};  // for the answer
+    std::chrono::milliseconds limit{};  // for the answer, from when the unit has the command
     Restart restart = {};               // to wait for once the answer was good
   };
   struct Hooks {
@@ -55,6 +55,7 @@ class CommandSender {
   bool isLast(int number);  // of all commands that were sent
 
   // What the transport reported.
+  void sent(int number);
   void ended(int number, bool answered);
   void opened(int unit) { count(&Presence::openings, unit); }
   void closed(int unit) { count(&Presence::closings, unit); }
@@ -79,7 +80,8 @@ class CommandSender {
   std::condition_variable changed_;
   State state_ = State::Idle;
   int number_ = 0;
-  unsigned stops_ = 0;  // a queued command that was there before the last one is not sent
+  std::chrono::steady_clock::time_point sentAt_;  // or handed over, until it is sent
+  unsigned stops_ = 0;                            // a queued command that was there before the last one is not sent
   bool paused_ = false;
   bool closed_ = false;
   std::array<Presence, 3> units_;  // by unit number

@@ -73,6 +73,7 @@ void CQelTestModule_BL::take(int unit, const Result& result) {
       return notify(unit, WM_TM_MAIN_CLOSE, result.CtrlMI, result.BulkMI);
     case kUsbBegun: return setFailure(*unitOf(unit), "");
     case kUsbSent:
+      sender_->sent(result.value);
       // One that goes out after it was given up would pass for the next command, and so would its answer.
       if (result.value != 0 && result.value <= givenUp_) return;
       return notify(unit, WM_TM_MAIN_SEND, result.CtrlMI, result.BulkMI);

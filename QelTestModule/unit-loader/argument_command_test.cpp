@@ -236,10 +236,13 @@ TEST_F(Command, DeletesDatabasesBehindADownloadOfAKilledProgram) {
   EXPECT_GT(sorvel.checker.runs('D'), 1);
 }
 
-// A Gorvix restarts with its Sorvel, and takes longer.
+// A Gorvix restarts with its Sorvel, and takes longer. Its file then waits a second for an answer to an earlier
+// program.
 TEST_F(Command, AFileForTheCheckerWaitsForItsRestart) {
   SimulatedUnit sorvel(root / "usb", "Sorvel");
-  engine.waits.answer = engine.waits.slowAnswer = waits.returning = std::chrono::seconds(10);
+  waits.returning = std::chrono::seconds(10);
+  engine.waits.answer = engine.waits.slowAnswer = milliseconds(1500);
+  sorvel.checker.fault({.kind = FaultKind::Slow, .argument = 900, .mi = 'D'});
   for (const char* name : {"1_MAIN_EPAP", "2_BC_EPAP"}) file(std::string("fw/") + name);
   const std::jthread hand([&](const std::stop_token& stop) {
     while (sorvel.checker.present() && pause(stop, milliseconds(1))) continue;
