@@ -107,12 +107,23 @@ constexpr FrameRules kRules[] = {
 
 }  // namespace
 
-std::size_t FrameRules::lastBegin(std::span<const Byte> answers) const {
-  std::size_t begin = 0;
-  if (lengthPlace == 0) return begin;
-  for (std::size_t end = 0; (end = begin + toldLength(answers.subspan(begin))) < answers.size(); begin = end)
-    if (numberAt(answers.subspan(end), lengthPlace, lengthWidth) == 0) break;  // it only fills up a packet
-  return begin;
+// A short packet ends it, and so does its own length. Bytes behind that fill up a packet; then, as where it tells no
+// length or has outgrown it, only silence shows the end. Within a picture the unit may pause.
+bool FrameRules::isWhole(std::span<const Byte> answer, Transfer::End last, std::chrono::milliseconds quiet) const {
+  constexpr std::chrono::milliseconds kLongestPause(1'000);
+  if (last == Transfer::End::OfTransfer) return true;
+  const std::size_t told = toldLength(answer);
+  if (answer.size() < told) return false;  // it only pauses
+  if (lengthPlace == 0) return quiet >= kLongestPause;
+  if (answer.size() == told) return !outgrowsLength || quiet >= kEmptyPipe;
+  return quiet >= (outgrowsLength ? kLongestPause : kEmptyPipe);
+}
+
+std::size_t FrameRules::secondBegin(std::span<const Byte> answers) const {
+  const std::size_t end = toldLength(answers);
+  const bool follows = lengthPlace > 0 && !outgrowsLength && end < answers.size() &&
+                       numberAt(answers.subspan(end), lengthPlace, lengthWidth) != 0;  // else it only fills up a packet
+  return follows ? end : 0;
 }
 
 const FrameRules& frameRulesOf(std::string_view device) {

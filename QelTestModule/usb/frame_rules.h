@@ -3,10 +3,14 @@
 #pragma once
 
 #include <algorithm>
+#include <chrono>
 #include <span>
 #include <string_view>
 
 #include "platform/bytes.h"
+#include "platform/usb_port.h"
+
+constexpr std::chrono::milliseconds kEmptyPipe(5);  // an empty one stays so for this time
 
 struct FrameHead {
   Byte code = 0;  // bulk message id
@@ -39,8 +43,11 @@ struct FrameRules {
     if (lengthPlace == 0) return head;
     return std::max(numberAt(answer, lengthPlace, lengthWidth) + lengthLess, lengthPlace + lengthWidth);
   }
-  // Where the last answer begins of these, which came as one. 0 also when they don't tell their lengths.
-  std::size_t lastBegin(std::span<const Byte> answers) const;
+  // Whether an answer is there, by its bytes so far, what the last read returned, and how long it has been quiet since
+  // the last byte. It may be cut: then it has less than it told.
+  bool isWhole(std::span<const Byte> answer, Transfer::End last, std::chrono::milliseconds quiet) const;
+  // Where the second answer begins of several that came as one. 0: there is none, or they don't tell their lengths.
+  std::size_t secondBegin(std::span<const Byte> answers) const;
 };
 
 const FrameRules& frameRulesOf(std::string_view device);

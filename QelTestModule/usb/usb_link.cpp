@@ -16,14 +16,11 @@ namespace {
 constexpr auto kClaimLimit = milliseconds(10'000);  // another process may have a long exchange
 constexpr auto kWriteLimit = milliseconds(30'000);  // of a whole image
 constexpr auto kOldAnswerLimit = milliseconds(1'000);
-constexpr auto kInheritedLimit = milliseconds(200);  // from an answer for an earlier program to our own
-constexpr auto kSlice = milliseconds(50);            // a wait looks so often whether it should end
-constexpr auto kQuiet = milliseconds(5);             // an empty pipe stays so for this time
-constexpr auto kLongestPause = milliseconds(1'000);
+constexpr auto kSlice = milliseconds(50);  // a wait looks so often whether it should end
 constexpr std::size_t kFirstRoom = 64 * 1024, kLargestRoom = 4 * 1024 * 1024;
 constexpr Byte kLastSequenceId = 127, kSequencePlace = 7;
 constexpr Byte kSealed = 0xEE;  // how a device with a session of an earlier host answers a plain command
-constexpr const char* kEndless = "the device sends without end";
+constexpr const char *kEndless = "the device sends without end", *kGivenUp = "the command was given up";
 
 // "1fc9", also with 0x before it; 0 for other text.
 std::uint16_t idFrom(std::string_view text) {
@@ -45,9 +42,8 @@ bool UsbLink::open() {
   readSettings();
   ++openings_;
   lost_ = false;
-  awaited_ = inherited_ = true;  // by a program that was killed, or before the cable was pulled
-  owed_.clear();
-  slowest_ = {};
+  awaited_ = true;  // by a program that was killed, or before the cable was pulled
+  ledger_.opened();
   return true;
 }
 
@@ -70,7 +66,7 @@ bool UsbLink::begin(const QelUSB_DLL_DATA_EX& command, std::stop_token stop) {
     if (Clock::now() > end || !pause(stop_, kSlice)) return fail("another program uses the device"), false;
   }
   claimed_ = true;
-  const bool mayHoldOne = awaited_ || (!rules_.numbersAnswers && isDownload());
+  const bool mayHoldOne = awaited_ || (!rules_.numbersAnswers && (isDownload() || !ledger_.isSeries(Clock::now())));
   if (!mayHoldOne || dropOldAnswers()) return true;
   return end(), false;
 }
@@ -96,7 +92,10 @@ Byte UsbLink::nextSequenceId() {
 std::optional<std::vector<Byte>> UsbLink::control(Byte controlClass, std::size_t bulkLength, Byte mode) {
   auto answer = request(controlClass, bulkLength, mode);
   if (!answer || !rules_.common || bulkLength == 0 || answer->size() < 2 || (*answer)[1] != 'F') return answer;
-  if (!request('B', 0, 0) || !readTransfer(kOldAnswerLimit)) return std::nullopt;
+  if (!request('B', 0, 0)) return std::nullopt;
+  const auto old = readAnswer(kAnyCode, Clock::now() + kOldAnswerLimit);
+  if (!old) return std::nullopt;
+  if (old->empty()) return fail("the device holds an answer, and doesn't give it");
   return request(controlClass, bulkLength, mode);
 }
 
@@ -120,12 +119,11 @@ std::optional<std::vector<Byte>> UsbLink::request(Byte controlClass, std::size_t
 }
 
 bool UsbLink::write(std::span<const Byte> frame) {
+  if (stopped()) return fail(kGivenUp), false;
   const auto written = port_->write(frame, kWriteLimit);
   awaited_ = true;  // the device may have taken a frame of which the bus says that no byte went out
-  if (!rules_.numbersAnswers) {
-    overtakes_ = !std::exchange(heard_, std::nullopt) && !owed_.empty();
-    owed_.push_back({frame.front(), Clock::now()});
-  }
+  const Byte code = frame.front();
+  if (!rules_.numbersAnswers) ledger_.sent({code, code == BulkMI_ && isDownload()}, Clock::now());
   if (written.count == frame.size() && written.end == Transfer::End::Full) return true;
   const bool whole = written.count == frame.size();
   fail(whole ? "the device took all bytes, but the bus reports a failure"
@@ -135,147 +133,104 @@ bool UsbLink::write(std::span<const Byte> frame) {
 }
 
 std::optional<std::vector<Byte>> UsbLink::read(Byte code) {
-  auto answer = nextAnswer(code);
-  if (!answer) return std::nullopt;
-  const bool isOwn = isBeyondDoubt();
-  if (!isOwn && !takeLastAnswer(*answer, code)) return std::nullopt;
-  awaited_ = !isOwn;  // nothing shows that this one was the last
-  inherited_ = false;
-  if (answer->size() >= rules_.toldLength(*answer)) return answer;
-  return fail(formatted("the answer ended after %d of %d bytes", answer->size(), rules_.toldLength(*answer)));
-}
-
-// Empty when none has begun within `toBegin`.
-std::optional<std::vector<Byte>> UsbLink::nextAnswer(Byte code, std::optional<milliseconds> toBegin) {
-  for (;;) {
-    auto answer = readTransfer(kAnswerLimit, toBegin);
-    if (!answer || answer->empty()) return answer;
-    const bool foreign = code != kAnyCode && isOfAnother(*answer, code);
-    tickOff(foreign || code == kAnyCode ? answer->front() : code);
-    if (!foreign) return answer;
+  using Verdict = AnswerLedger::Verdict;
+  std::vector<Byte> own;
+  for (Time beginsBy = Clock::now() + kAnswerLimit; own.empty() || awaited_;) {
+    auto answer = readAnswer(code, beginsBy);
+    if (!answer && (own.empty() || !lost_)) return std::nullopt;
+    if (!answer || answer->empty()) break;  // a unit restarts as soon as it has answered a download
+    const auto [verdict, until] = judge(*answer, code);
+    if (verdict == Verdict::DropIt) continue;
+    own = std::move(*answer);
+    beginsBy = until;
+    awaited_ = verdict != Verdict::Yours;
   }
+  if (own.empty()) return fail("no answer came");
+  if (own.size() >= rules_.toldLength(own)) return own;
+  return fail(formatted("the answer ended after %d of %d bytes", own.size(), rules_.toldLength(own)));
 }
 
-// Answers to earlier commands come before the right one, so the last is taken; else each later command would be judged
-// by the answer to the one before it. A download may take long, so no silence shows that its answer was the last.
-bool UsbLink::takeLastAnswer(std::vector<Byte>& answer, Byte code) {
-  if (downloadIsInDoubt())
+AnswerLedger::Verdict UsbLink::judge(std::span<const Byte> answer, Byte code) {
+  using Verdict = AnswerLedger::Verdict;
+  const bool isForeign = isOfAnother(answer, code);
+  if (rules_.numbersAnswers) return {isForeign ? Verdict::DropIt : Verdict::Yours};
+  const auto verdict = ledger_.heard(isForeign ? std::optional(answer.front()) : std::nullopt, Clock::now());
+  if (verdict.what == Verdict::DropIt)
     CTmDataModel::GetInstance()->log.Log("%s: an answer came, but it may be that of an earlier command", device_);
-  while (downloadIsInDoubt()) {
-    auto next = nextAnswer(code);
-    if (!next) return false;
-    answer = std::move(*next);
-  }
-  const auto patience = [&] {
-    if (overtakes_ && !owed_.empty()) return kOldAnswerLimit;
-    if (!inherited_ || rules_.namesCode) return kQuiet;
-    // A slow first answer may be one for an earlier program, and our own may be as slow.
-    return std::clamp(std::chrono::ceil<milliseconds>(slowest_), kInheritedLimit, kOldAnswerLimit);
-  };
-  while (auto next = nextAnswer(code, patience())) {
-    if (next->empty()) return true;
-    answer = std::move(*next);
-  }
-  return lost_;  // a unit restarts as soon as it has answered a download
+  return verdict;
 }
 
-// What was owed before the answer that came will not come any more.
-void UsbLink::tickOff(Byte code) {
-  const auto own = rules_.namesCode ? std::ranges::find(owed_, code, &Owed::code) : owed_.begin();
-  heard_ = Clock::now();
-  if (own == owed_.end()) return;
-  slowest_ = std::max(slowest_, *heard_ - own->since);
-  owed_.erase(owed_.begin(), own + 1);
+// It says so itself: the answer to a command that was given up, or to one of an earlier program.
+bool UsbLink::isOfAnother(std::span<const Byte> answer, Byte code) const {
+  if (code == kAnyCode) return false;
+  if (rules_.numbersAnswers && answer.size() > kSequencePlace && answer[kSequencePlace] != sequenceId_) return true;
+  const bool sealed = rules_.common && (answer.front() == kSealed || answer.front() == rules_.sealedAlsoWith);
+  return rules_.namesCode && answer.front() != code && !sealed;
 }
 
 bool UsbLink::isDownload() const { return rules_.downloads.find(static_cast<char>(BulkMI_)) != std::string_view::npos; }
 
-// The answer that has just come needs no wait for a later one. The code alone shows that only while nothing else is
-// owed, and never for a download, where an answer that nobody asked for would hide a refusal.
-bool UsbLink::isBeyondDoubt() const {
-  return rules_.numbersAnswers || (rules_.namesCode && owed_.empty() && !inherited_ && !isDownload());
-}
-
-// The present command is a download, and an answer is owed that would look like its own.
-bool UsbLink::downloadIsInDoubt() const {
-  if (!isDownload()) return false;
-  return rules_.namesCode ? std::ranges::count(owed_, BulkMI_, &Owed::code) > 0 : !owed_.empty();
-}
-
-// The first answer may have been one for an earlier program, since it named no command. Then the right one to the last
-// command is still on its way, and would pass for that of the download. `takeLastAnswer` has waited for it already, but
-// only as long as any command may be held up; a download has more time.
-bool UsbLink::mayLagBehind() const {
-  if (rules_.namesCode || !isDownload() || settled_ == openings_) return false;
-  const auto enough = std::max<Clock::duration>(2 * slowest_, kOldAnswerLimit);
-  return Clock::now() < *heard_ + std::min<Clock::duration>(enough, limits_.silence);
-}
-
-// The answer to a command that was given up, or to one of an earlier program.
-bool UsbLink::isOfAnother(std::span<const Byte> answer, Byte code) const {
-  if (rules_.numbersAnswers && answer.size() > kSequencePlace && answer[kSequencePlace] != sequenceId_) return true;
-  const bool sealed =
-      rules_.common && !answer.empty() && (answer.front() == kSealed || answer.front() == rules_.sealedAlsoWith);
-  return rules_.namesCode && !answer.empty() && answer.front() != code && !sealed;
-}
-
-// To the end of the device's own transfer. Where no short packet marks it, behind whole packets or where the room ends,
-// it is there when nothing more comes, unless the answer has told of more: then the device only pauses.
-// An answer that tells no length, or has outgrown it, tells nothing of its end, so it gets a second to go on.
-// Two answers may so come as one. That to a download is short and never pauses, and there the last one counts.
-// Empty when none has begun within `toBegin`.
-std::optional<std::vector<Byte>> UsbLink::readTransfer(milliseconds limit, std::optional<milliseconds> toBegin) {
+// Empty when none has begun by then.
+std::optional<std::vector<Byte>> UsbLink::readAnswer(Byte code, Time beginsBy) {
   std::vector<Byte> answer;
   std::size_t count = 0;
-  bool full = false;
-  auto lastByte = Clock::now();
-  for (const auto begin = lastByte; !stopped();) {
-    const std::size_t told = rules_.toldLength(std::span(answer).first(count));
-    const bool tellsNoEnd = rules_.lengthPlace == 0 || (rules_.outgrowsLength && count > told);
-    const bool mayEnd = count >= told && (!tellsNoEnd || Clock::now() >= lastByte + kLongestPause);
+  auto end = Transfer::End::TimeOut;
+  for (auto lastByte = Clock::now(); !stopped();) {
     if (count >= limits_.transfer) return fail(kEndless);
     if (count == answer.size()) answer.resize(std::clamp(2 * count, kFirstRoom, count + kLargestRoom));
-    const auto slice = mayEnd || (count == 0 && toBegin == kQuiet) ? kQuiet : kSlice;
-    const auto got = port_->read(std::span(answer).subspan(count), slice);
-    const std::size_t whole = count >= told ? count : 0;  // an answer that came before a pause
-    count += got.count;
-    if (got.count > 0 && !full && isDownload() && !rules_.numbersAnswers) {  // drops all but the last answer
-      const auto last = whole + rules_.lastBegin(std::span(answer).subspan(whole, count - whole));
-      answer.erase(answer.begin(), answer.begin() + static_cast<std::ptrdiff_t>(last));
-      count -= last;
-    }
+    const auto room = std::span(answer).subspan(count);
+    const bool mayBeWhole = rules_.isWhole(std::span(answer).first(count), end, kEmptyPipe);
+    const auto toBegin = std::clamp(std::chrono::ceil<milliseconds>(beginsBy - Clock::now()), kEmptyPipe, kSlice);
+    const auto got = port_->read(room, mayBeWhole ? kEmptyPipe : count == 0 ? toBegin : kSlice);
     if (got.end == Transfer::End::Gone) return fail("the device has left the bus", true);
-    if (got.end == Transfer::End::OfTransfer || (mayEnd && got.count == 0)) {
-      answer.resize(count);
-      return answer;
+
+    const auto now = Clock::now();
+    const bool goesOn = end == Transfer::End::Full;
+    end = got.end;
+    if (got.count > 0) {
+      count += got.count;
+      lastByte = now;
+      if (!goesOn) dropOlder(answer, count, count - got.count, code);
     }
-    if (got.count > 0) lastByte = Clock::now();
-    full = got.end == Transfer::End::Full;
-    if (count == 0 && toBegin && Clock::now() >= begin + *toBegin) return std::vector<Byte>();
-    if (Clock::now() > begin + limit) return fail("no answer came");
+    const auto quiet = std::chrono::floor<milliseconds>(now - lastByte);
+    const bool isWhole = count > 0 && rules_.isWhole(std::span(answer).first(count), end, quiet);
+    if (isWhole || (count == 0 && now >= beginsBy)) return answer.resize(count), answer;
+    if (count > 0 && quiet > kAnswerLimit) return fail("the answer broke off");
   }
-  return fail("the command was given up");
+  return fail(kGivenUp);
+}
+
+// Where no short packet parts them, an older answer and the right one may come as one. `before` so many bytes there was
+// a pause: the answer to a download is short and has none.
+void UsbLink::dropOlder(std::vector<Byte>& answers, std::size_t& count, std::size_t before, Byte code) {
+  const bool lastCounts = isDownload() && !rules_.numbersAnswers;
+  const auto first = [&](std::size_t size) { return std::span<const Byte>(answers).first(size); };
+  std::size_t next = lastCounts && before >= rules_.toldLength(first(before)) ? before : 0;
+  while (next > 0 || (next = rules_.secondBegin(first(count))) > 0) {
+    const bool isForeign = isOfAnother(first(count), code) && !isOfAnother(first(count).subspan(next), code);
+    if (!lastCounts && !isForeign && !ledger_.owesEarlier()) return;
+    ledger_.dropped(answers.front(), Clock::now());
+    answers.erase(answers.begin(), answers.begin() + static_cast<std::ptrdiff_t>(next));
+    count -= std::exchange(next, 0);
+  }
 }
 
 // Before a download it also waits for those that are still owed, if the unit has shown that it answers at all.
 bool UsbLink::dropOldAnswers() {
   std::vector<Byte> dropped(kFirstRoom);
-  bool begins = true;  // the next bytes begin an answer
+  auto end = Transfer::End::OfTransfer;
   for (std::size_t all = 0; all < limits_.transfer;) {
-    if (stopped()) return fail("the command was given up"), false;
-    // One that needs longer for each of its answers may owe the next one for as long again.
-    if (heard_ && Clock::now() > *heard_ + std::max<Clock::duration>(limits_.silence, 2 * slowest_)) owed_.clear();
-    const bool waits = heard_ && (downloadIsInDoubt() || mayLagBehind());
-    const auto got = port_->read(dropped, waits ? kSlice : kQuiet);
+    if (stopped()) return fail(kGivenUp), false;
+    const bool waits = !rules_.numbersAnswers && Clock::now() < ledger_.clearAt({BulkMI_, isDownload()});
+    const bool mayGoOn = end != Transfer::End::OfTransfer;  // the one before, behind a pause
+    const auto got = port_->read(dropped, waits || mayGoOn ? kSlice : kEmptyPipe);
     if (got.end == Transfer::End::Gone) return fail("the device has left the bus", true), false;
-    if (got.count == 0 && !waits) {
-      if (isDownload()) settled_ = openings_;
-      return awaited_ = false, true;
-    }
-    if (got.count > 0 && begins) tickOff(dropped.front());
-    begins = got.end != Transfer::End::Full;
+    if (got.count == 0 && !waits) return awaited_ = false, true;
+    if (got.count == 0) continue;
+    if (!mayGoOn) ledger_.dropped(dropped.front(), Clock::now());
+    end = got.end;
     all += got.count;
-    if (!begins) dropped.resize(kLargestRoom);
+    if (end == Transfer::End::Full) dropped.resize(kLargestRoom);
   }
   return fail(kEndless), false;
 }

@@ -1,7 +1,7 @@
 // The way to one device: its port on the bus, and the parts of an exchange as the device sees them.
 //
-// Many units don't number their answers; they only give them in the order of the commands. There the link counts which
-// answers it is owed, and believes one to a download only when none is missing that it could be mistaken for.
+// It only carries bytes. The unit's `FrameRules` say when an answer is whole. Whose it is tells its number; where units
+// give none, an `AnswerLedger` does.
 #pragma once
 
 #include <array>
@@ -15,6 +15,7 @@
 
 #include "QelTestModule/usb/frame_rules.h"
 #include "QelTestModule/usb/qel_usb.h"
+#include "platform/answer_ledger.h"
 #include "platform/bytes.h"
 #include "platform/usb_port.h"
 
@@ -23,11 +24,15 @@ class UsbLink {
   static constexpr auto kAnswerLimit = std::chrono::milliseconds(60'000);  // longer than any client waits
   struct Limits {
     std::size_t transfer = std::size_t{256} << 20;  // far more than any unit has to tell
-    std::chrono::milliseconds silence{10'000};  // a unit that has answered and then keeps silent so long owes nothing
+    AnswerLedger::Waits waits = {};
   };
 
   UsbLink(std::string device, IQelUsbLog* log, const Limits& limits)
-      : device_(std::move(device)), rules_(frameRulesOf(device_)), log_(log), limits_(limits) {}
+      : device_(std::move(device)),
+        rules_(frameRulesOf(device_)),
+        log_(log),
+        limits_(limits),
+        ledger_(rules_.namesCode, limits.waits) {}
   UsbLink(std::string device, IQelUsbLog* log) : UsbLink(std::move(device), log, Limits()) {}
 
   const std::string& device() const { return device_; }
@@ -63,18 +68,15 @@ class UsbLink {
   void log(LogSlot slot, std::span<const Byte> frame) const;  // control frames are logged by themselves
 
  private:
+  using Time = AnswerLedger::Time;
+
   std::optional<std::vector<Byte>> request(Byte controlClass, std::size_t bulkLength, Byte mode);
-  std::optional<std::vector<Byte>> readTransfer(std::chrono::milliseconds limit,
-                                                std::optional<std::chrono::milliseconds> toBegin = {});
-  std::optional<std::vector<Byte>> nextAnswer(Byte code, std::optional<std::chrono::milliseconds> toBegin = {});
-  bool takeLastAnswer(std::vector<Byte>& answer, Byte code);
+  std::optional<std::vector<Byte>> readAnswer(Byte code, Time beginsBy);
+  AnswerLedger::Verdict judge(std::span<const Byte> answer, Byte code);
   bool isOfAnother(std::span<const Byte> answer, Byte code) const;
+  void dropOlder(std::vector<Byte>& answers, std::size_t& count, std::size_t before, Byte code);
   bool dropOldAnswers();
-  void tickOff(Byte code);
   bool isDownload() const;
-  bool isBeyondDoubt() const;
-  bool downloadIsInDoubt() const;
-  bool mayLagBehind() const;
   void readSettings();
   std::nullopt_t fail(std::string why, bool lost = false);
 
@@ -102,15 +104,5 @@ class UsbLink {
   Byte sequenceId_ = 0;
   bool awaited_ = false;  // an answer that was not read yet
 
-  // For answers without numbers.
-  struct Owed {
-    Byte code;  // of the command
-    std::chrono::steady_clock::time_point since;
-  };
-  std::vector<Owed> owed_;                                      // answers that haven't been seen, the oldest first
-  std::chrono::steady_clock::duration slowest_{};               // that an answer took
-  std::optional<std::chrono::steady_clock::time_point> heard_;  // the last answer, unless a command has followed it
-  bool overtakes_ = false;  // the present command went out while the one before it was unanswered
-  bool inherited_ = false;  // nothing was answered since the opening: an earlier program may still be owed something
-  unsigned settled_ = 0;    // the opening in which a download has found that no such answer is left
+  AnswerLedger ledger_;  // for answers without numbers
 };

@@ -11,6 +11,7 @@
 #include "host-identity/testing/made_up_host.h"
 #include "platform/message_window.h"
 #include "platform/testing/test_root.h"
+#include "platform/text.h"
 #include "secure-channel/testing/known_session.h"
 #include "simulator/plug.h"
 #include "simulator/scripted_machine.h"
@@ -110,6 +111,39 @@ TEST(FrameRules, HeadsOfEachModel) {
   }
 }
 
+TEST(FrameRules, WhenAnAnswerIsWhole) {
+  constexpr auto kShortPacket = Transfer::End::OfTransfer, kPause = Transfer::End::TimeOut,
+                 kRoomIsFull = Transfer::End::Full;
+  const struct {
+    const char* device;
+    std::size_t told, came;
+    Transfer::End last;
+    int whole;  // after so many ms without a byte; -1: never
+  } cases[] = {
+      {"Marsk", 100, 100, kShortPacket, 0},
+      {"Marsk", 100, 30, kShortPacket, 0},  // it is cut
+      {"Marsk", 100, 30, kPause, -1},
+      {"Marsk", 100, 100, kPause, 0},
+      {"Marsk", 100, 100, kRoomIsFull, 0},
+      {"Marsk", 100, 101, kRoomIsFull, 5},
+      {"Drosk", 100, 100, kPause, 5},
+      {"Drosk", 100, 101, kPause, 1000},  // it can't tell the length of a picture
+      {"Hestle", 0, 19, kPause, -1},
+      {"Hestle", 0, 20, kPause, 1000},  // nor can this one any
+      {"Hestle", 0, 64 * 1024, kRoomIsFull, 1000},
+  };
+  for (const auto& [device, told, came, last, whole] : cases) {
+    const FrameRules& rules = frameRulesOf(device);
+    std::vector<Byte> answer(came);
+    if (told != 0)
+      putNumber(answer, rules.lengthPlace, rules.lengthWidth, static_cast<std::uint32_t>(told - rules.lengthLess));
+    const auto isWhole = [&](int quiet) { return rules.isWhole(answer, last, milliseconds(quiet)); };
+    SCOPED_TRACE(formatted("%s %d of %d", device, came, told));
+    EXPECT_EQ(isWhole(whole < 0 ? 60'000 : whole), whole >= 0);
+    EXPECT_EQ(isWhole(whole - 1), whole == 0);
+  }
+}
+
 // Where others bring the number of their command back, it has part of a length: 01 for this one.
 TEST_F(Transport, AGorvixDoesNotNumberItsAnswers) {
   UsbEndpoint gorvix(machine, kLongCheckerFraming);
@@ -186,10 +220,30 @@ TEST_F(Transport, ARefusedDownloadIsNotJudgedByAnotherAnswer) {
   }
 }
 
+// No empty packet parts them, so one read brings both.
+TEST_F(Transport, ALateAnswerMayComeWithTheRightOne) {
+  for (const auto& [name, framing] :
+       {std::pair("Marsk", &kCommonFraming), {"Ferow", &kCheckerFraming}, {"Gorvix", &kLongCheckerFraming}}) {
+    UsbEndpoint endpoint(machine, *framing);
+    const Plug plug(endpoint, root / "usb", {name});
+    attach(name);
+    until(kUsbOpened);
+    endpoint.fault({.kind = FaultKind::Silent});
+    write({1});
+    while (endpoint.runs('V') == 0) std::this_thread::yield();
+    const auto answer = [&](Byte id) { return hexText(framing->answer({.mi = 'V', .id = id}, {.data = {id}})); };
+    endpoint.fault({.kind = FaultKind::RawAnswer, .text = answer(1) + answer(2)});
+    write({2});
+    until(kUsbEnded);
+    EXPECT_EQ(numberAt(reply.bulkData, framing->head, 1), 2u) << name;
+    QelUSB_Detach(handle);
+  }
+}
+
 TEST_F(Transport, AUnitThatIsSlowWithEachAnswerOwesThemLonger) {
   UsbEndpoint tolvar(machine, kLongCheckerFraming);
   const Plug plug(tolvar, root / "usb", {"Tolvar"});
-  UsbLink link("Tolvar", nullptr, {.silence = milliseconds(100)});
+  UsbLink link("Tolvar", nullptr, {.waits = {.silence = milliseconds(100)}});
   tolvar.fault({.kind = FaultKind::Slow, .argument = 1300, .times = Fault::kAlways});
   tolvar.fault({.kind = FaultKind::Refuse, .mi = 'D', .text = "NUS3123"});
   ASSERT_TRUE(link.open());

@@ -1,0 +1,159 @@
+// Units whose answers come late, twice, in pieces or never, without an end mark, or behind a write that seems to have
+// failed. Whatever happens, a command gets its own answer, whole, or none; and one that is answered in time doesn't
+// fail.
+//
+// The suite runs each kind of unit once, always alike. More by hand, each time with the next seed, which a failure
+// tells:
+//   usb-tests --gtest_filter='*AnyTrouble*' --gtest_repeat=40 --gtest_random_seed=1
+#include <gtest/gtest.h>
+
+#include <map>
+#include <random>
+
+#include "QelTestModule/framework/base/data_model.h"
+#include "QelTestModule/usb/usb_device.h"
+#include "platform/testing/test_root.h"
+#include "platform/text.h"
+#include "simulator/plug.h"
+#include "simulator/scripted_machine.h"
+
+using std::chrono::milliseconds;
+
+namespace {
+
+constexpr int kExchanges = 25;
+constexpr milliseconds kLong(30'000);
+constexpr milliseconds kThinking(10);  // of a client, between two commands; a quicker series gets less care
+constexpr std::size_t kCommandHead = 16, kQuestion = 8;  // of the answer: its size and its mark
+constexpr std::size_t kPacket = 512, kRoom = 64 * 1024;  // of a read, at first
+
+struct Kind {
+  const char* name;
+  const Framing& framing;
+};
+constexpr Kind kKinds[] = {
+    {"Marsk", kCommonFraming},        // numbers its answers
+    {"Obrix", kCommonFraming},        // names their codes only
+    {"Ferow", kCheckerFraming},       // so does this one
+    {"Gorvix", kLongCheckerFraming},  // tells their lengths only
+    {"Hestle", kLongCheckerFraming},  // not even those
+};
+
+std::map<std::string, int> runs;  // of each kind
+
+std::vector<Byte> markedData(std::span<const Byte> question) {
+  std::vector<Byte> data(numberAt(question, 0, 4));
+  for (std::size_t i = 0; i < data.size(); ++i) data[i] = question[4 + i % 4];
+  return data;
+}
+
+class AnyTrouble : public testing::TestWithParam<Kind> {
+ protected:
+  AnyTrouble() {
+    CTmDataModel::ReleaseInstance();
+    CTmDataModel::GetInstance()->LoadFile("Marsk");
+    for (const Byte code : {'V', 'L', 'D'})
+      machine.on(code, [](auto, auto body) { return MachineAnswer{.data = markedData(body.last(kQuestion))}; });
+  }
+
+  void take(QelUSB_DLL_DATA_EX result) {
+    const std::lock_guard lock(mutex);
+    if (result.notifyType == kUsbOpened) isOpen = true;
+    if (result.value != number) return;
+    if (result.notifyType == kUsbReply) answer = std::move(result.bulkData);
+    if (result.notifyType == kUsbEnded || result.notifyType == kUsbMessage) ended = true;
+    changed.notify_all();
+  }
+
+  // Its end, or nothing when the client gave up before.
+  std::optional<bool> answered(Byte code, std::size_t size, milliseconds patience) {
+    std::this_thread::sleep_for(kThinking);
+    std::vector<Byte> frame(kCommandHead + kQuestion);
+    std::unique_lock lock(mutex);
+    putNumber(frame, kCommandHead, 4, static_cast<std::uint32_t>(size));
+    putNumber(frame, kCommandHead + 4, 4, static_cast<std::uint32_t>(++number) * 0x01010101);
+    const auto question = std::vector(frame.end() - kQuestion, frame.end());
+    answer.clear();
+    ended = false;
+    lock.unlock();
+    EXPECT_TRUE(device.write({.CtrlMI = 'A', .BulkMI = code, .bulkData = std::move(frame), .value = number}));
+    lock.lock();
+    if (!changed.wait_for(lock, patience, [&] { return ended; })) return std::nullopt;
+    if (answer.empty()) return false;
+    const auto wanted = markedData(question);
+    const auto head = GetParam().framing.head;
+    const bool isOwn =
+        answer.size() >= head + size && std::ranges::equal(wanted, std::span(answer).subspan(head, size));
+    EXPECT_TRUE(isOwn) << "got " << answer.size() << " bytes, marked " << int(answer.at(head));
+    return true;
+  }
+
+  int below(std::size_t limit) { return static_cast<int>(random() % limit); }
+  // One that fills the room has no empty packet behind it on the simulated bus.
+  std::size_t anySize() {
+    const std::size_t head = GetParam().framing.head;
+    const std::size_t sizes[] = {1, 60, 60, kPacket - head, 3000, 3 * kRoom, kRoom - head};
+    return sizes[below(std::size(sizes) - !tellsLength)];
+  }
+
+  const bool tellsLength = frameRulesOf(GetParam().name).lengthPlace > 0;
+  TestRoot root;
+  ScriptedMachine machine;
+  UsbEndpoint endpoint{machine, GetParam().framing};
+  Plug plug{endpoint, root / "usb", {GetParam().name}};
+  const int seed = GTEST_FLAG_GET(random_seed) + runs[GetParam().name]++;
+  std::mt19937 random{static_cast<unsigned>(seed)};
+
+  std::mutex mutex;
+  std::condition_variable changed;
+  bool isOpen = false, ended = false;
+  int number = 0;
+  std::vector<Byte> answer;
+  UsbDevice device{1, GetParam().name, nullptr, [this](auto result) { take(std::move(result)); }};
+};
+
+TEST_P(AnyTrouble, NeverGivesACommandAnotherAnswer) {
+  {
+    std::unique_lock lock(mutex);
+    ASSERT_TRUE(changed.wait_for(lock, kLong, [&] { return isOpen; }));
+  }
+  enum Trouble { kNone, kLate, kLost, kTwice, kOldFirst, kNoEndMark, kPauses, kFailedWrite, kTroubles };
+  std::string troubles = formatted("seed %d:", seed);
+  bool isOwed = false;
+  for (int round = 0; round < kExchanges && !HasFailure(); ++round) {
+    endpoint.clearFaults();
+    const bool isDownload = below(10) == 0;
+    if (isDownload) {
+      EXPECT_EQ(answered('V', 1, kLong), true) << "asked before each download";
+    }
+
+    auto trouble = static_cast<Trouble>(below(kTroubles));
+    // Then nothing parts the late answer from the right one.
+    if (!tellsLength && isOwed && trouble == kNoEndMark) trouble = kNone;
+    const int pause = 1 + below(trouble == kPauses ? 30 : 300);
+    const Byte code = isDownload ? 'D' : below(3) == 0 ? 'L' : 'V';
+    const std::size_t size = isDownload ? 60 : anySize();
+    troubles += formatted(" %c%d/%d(%d)", char(code), size, int(trouble), pause);
+    SCOPED_TRACE(troubles);
+    milliseconds patience = kLong;
+    switch (trouble) {
+      case kLate: endpoint.fault({FaultKind::Slow, pause}), patience = milliseconds(below(400)); break;
+      case kLost: endpoint.fault({FaultKind::Silent}), patience = milliseconds(pause); break;
+      case kTwice: endpoint.fault({FaultKind::AnswerTwice}); break;
+      case kOldFirst: endpoint.fault({FaultKind::OldAnswerFirst}); break;
+      case kNoEndMark: endpoint.fault({FaultKind::NoEmptyPacket}); break;
+      case kPauses: endpoint.fault({FaultKind::Hesitate, pause, 3}); break;
+      case kFailedWrite: endpoint.fault({FaultKind::FailedWrite}); break;
+      case kNone:
+      case kTroubles: break;
+    }
+    const auto end = answered(code, size, patience);
+    isOwed = !end;
+    if (patience == kLong) {
+      EXPECT_TRUE(end && (*end || trouble == kFailedWrite)) << device.failure();
+    }
+  }
+}
+INSTANTIATE_TEST_SUITE_P(Usb, AnyTrouble, testing::ValuesIn(kKinds), [](const auto& kind) { return kind.param.name; });
+
+}  // namespace

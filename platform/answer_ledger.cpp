@@ -1,0 +1,73 @@
+#include "platform/answer_ledger.h"
+
+#include <algorithm>
+
+void AnswerLedger::opened() {
+  owed_.clear();
+  slowest_ = {};
+  heard_.reset();
+  decidedAt_.reset();
+  inherited_ = Inherited::Perhaps;
+}
+
+// The first answer since the opening named no command, so it may have been one for an earlier program. Then the right
+// one is still on its way. A usual command can't be held up for long by that; a grave one can.
+AnswerLedger::Time AnswerLedger::clearAt(const Command& next) const {
+  Time end;
+  if (!next.isGrave || !heard_) return end;
+  if (owesAlike(next)) end = *heard_ + std::max(waits_.silence, 2 * slowest_);
+  if (!namesCode_ && inherited_ != Inherited::Nothing)
+    end = std::max(end, *heard_ + std::min(waits_.silence, std::max(waits_.late, 2 * slowest_)));
+  return end;
+}
+
+void AnswerLedger::sent(const Command& command, Time now) {
+  // One that needs longer for each of its answers may owe the next one for as long again.
+  if (heard_ && now > *heard_ + std::max(waits_.silence, 2 * slowest_)) owed_.clear();
+  if (decidedAt_ && now >= *decidedAt_) {
+    for (Owed& answer : owed_) answer.isSure = false;
+    inherited_ = std::max(inherited_, command.isGrave ? Inherited::Nothing : Inherited::Hardly);
+  }
+  inSeries_ = isSeries(now);
+  heard_.reset();
+  decidedAt_.reset();
+  present_ = command;
+  owed_.push_back({command.code, now, true});
+}
+
+AnswerLedger::Verdict AnswerLedger::heard(std::optional<Byte> code, Time now) {
+  const bool overtook = owesEarlier();
+  const bool isForeign = namesCode_ && code && *code != present_.code;
+  tickOff(isForeign ? *code : present_.code, now);
+  if (isForeign || (present_.isGrave && owesAlike(present_))) return {Verdict::DropIt};
+  const auto wait = overtook ? waits_.late : patience();
+  decidedAt_ = now + wait;
+  return {wait == milliseconds(0) ? Verdict::Yours : Verdict::WaitUntil, *decidedAt_};
+}
+
+// How long another answer may take, though no earlier command is known to wait for one.
+AnswerLedger::milliseconds AnswerLedger::patience() const {
+  const bool mayInherit = inherited_ == Inherited::Perhaps;
+  if (mayInherit && !namesCode_) return std::clamp(slowest_, waits_.inherited, waits_.late);
+  const bool isOwn = namesCode_ && !owesAlike(present_) && !mayInherit && !present_.isGrave && inSeries_;
+  return isOwn ? milliseconds(0) : waits_.glance;
+}
+
+bool AnswerLedger::owesEarlier() const {
+  return std::any_of(owed_.begin(), owed_.end() - !owed_.empty(), [this](const Owed& answer) {
+    return answer.isSure && (!namesCode_ || answer.code == present_.code);
+  });
+}
+
+bool AnswerLedger::owesAlike(const Command& command) const {
+  return namesCode_ ? std::ranges::count(owed_, command.code, &Owed::code) > 0 : !owed_.empty();
+}
+
+// What was owed before the answer that came will not come any more.
+void AnswerLedger::tickOff(Byte code, Time now) {
+  heard_ = now;
+  const auto own = namesCode_ ? std::ranges::find(owed_, code, &Owed::code) : owed_.begin();
+  if (own == owed_.end()) return;
+  slowest_ = std::max(slowest_, std::chrono::ceil<milliseconds>(now - own->since));
+  owed_.erase(owed_.begin(), own + 1);
+}

@@ -1,0 +1,78 @@
+// Whose answer is this? For devices that put no number on their answers, and only give them in the order of the
+// commands: one that comes late would pass for the answer to the next command, that one's for the one after, and so on.
+//
+// The ledger has no input, output or clock. It is told what was sent and heard, and when, and says what to do:
+//
+//   before a command   drop what comes until `clearAt` has passed and the pipe is empty, and tell `dropped`
+//   once it went out   tell `sent`, also when the bus reports a failure: the device may have taken it
+//   for each answer    `heard` says whether it is the command's own
+//
+// It needs a right answer to follow a late one within `Waits::late`. If it takes longer, nobody can tell the two apart.
+#pragma once
+
+#include <chrono>
+#include <optional>
+#include <vector>
+
+#include "platform/bytes.h"
+
+class AnswerLedger {
+ public:
+  using Time = std::chrono::steady_clock::time_point;
+  using milliseconds = std::chrono::milliseconds;
+
+  struct Waits {
+    milliseconds glance{5};        // an empty pipe stays so for this time
+    milliseconds inherited{200};   // from an answer for an earlier program to our own, unless the device is slow
+    milliseconds late{1'000};      // from a late answer to the right one
+    milliseconds silence{10'000};  // a device that has answered and then keeps silent so long owes nothing
+  };
+
+  struct Command {
+    Byte code = 0;
+    // A download: it may take long, and another answer in place of its own would hide a refusal. So no silence shows
+    // that an answer is its own while one is owed that would look like it.
+    bool isGrave = false;
+  };
+
+  struct Verdict {
+    enum What { DropIt, Yours, WaitUntil /* yours, unless a later one comes by then */ } what;
+    Time until = {};
+  };
+
+  // `namesCode`: each answer tells the code of its command.
+  AnswerLedger(bool namesCode, const Waits& waits) : namesCode_(namesCode), waits_(waits) {}
+
+  void opened();  // an earlier program may have left answers behind
+  // One that nobody asked for lies ready, or comes right before the right one. So each command takes a `glance` at the
+  // pipe before it goes out and behind its answer, unless it follows the last answer at once: a series stays quick.
+  bool isSeries(Time now) const { return decidedAt_ && now < *decidedAt_ + waits_.glance; }
+  Time clearAt(const Command& next) const;
+  void dropped(Byte code, Time now) { tickOff(code, now); }
+  void sent(const Command& command, Time now);
+  Verdict heard(std::optional<Byte> code, Time now);  // as the answer tells it; a sealed one doesn't
+  // A command before the present one surely waits for an answer that would look like it.
+  bool owesEarlier() const;
+
+ private:
+  struct Owed {
+    Byte code;
+    Time since;
+    bool isSure;  // else a later command was answered, and this one's answer is probably lost
+  };
+  enum class Inherited { Perhaps, Hardly /* a command was answered since */, Nothing };
+
+  bool owesAlike(const Command& command) const;
+  milliseconds patience() const;
+  void tickOff(Byte code, Time now);
+
+  const bool namesCode_;
+  const Waits waits_;
+  Command present_;
+  std::vector<Owed> owed_;         // answers that haven't been seen, the oldest first
+  milliseconds slowest_{};         // that an answer took
+  std::optional<Time> heard_;      // the last answer, unless a command has followed it
+  std::optional<Time> decidedAt_;  // whether that one is the present command's own
+  bool inSeries_ = false;          // the present command
+  Inherited inherited_ = Inherited::Perhaps;
+};
