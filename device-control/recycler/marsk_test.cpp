@@ -168,15 +168,20 @@ TEST_P(Marsk, ANewProcessCountsWhatTheDeviceClearsAtOnce) {
   EXPECT_EQ(differences(), "");
 }
 
-// One of a currency that comes before theirs.
-TEST_P(Marsk, ANewDatabaseTakesTheValueOnlyOfACassetteWithoutNation) {
+// A database of a currency that comes before theirs.
+TEST_P(Marsk, OnlyANewCassetteWithoutNationIsTakenForTheFirstOne) {
   startReady();
   bench.machine.with([](marsk::State& state) { state.units[2].nation = 0; });
   bench.checker.with([](SimulatedFerow::State& state) { state.databases[0] = {.present = true, .currency = "EUR"}; });
-  startReady();
-  std::string statuses;
-  for (std::size_t i = 0; i < kCassettes; ++i) statuses += std::to_string(record()->physicalUnits[i].usPStatus);
-  EXPECT_EQ(statuses, "00700");
+  for (const auto* statuses : {"00000", "00700"}) {
+    startReady();
+    std::string told;
+    for (std::size_t i = 0; i < kCassettes; ++i) told += std::to_string(record()->physicalUnits[i].usPStatus);
+    EXPECT_EQ(told, statuses);
+    const auto path = file();
+    recycler.reset();
+    std::filesystem::remove(path);  // now all are new
+  }
 }
 
 TEST_P(Marsk, AShortPayoutTellsWhatCameOut) {

@@ -5,7 +5,7 @@
 #include "device-control/recycler/rules/logical_units.h"
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/units/rule_options.h"
-#include "device-control/recycler/units/unit_builder.h"
+#include "device-control/recycler/units/unit_table.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/vorn_trace.h"
 #include "platform/settings.h"

@@ -121,8 +121,10 @@ class Planner {
     takeOff(&PCUINFO::ulCount);
     for (const auto field : kCounters) takeOff(field);
     for (const auto field : kLimits) takeOff(field);
-    if (roles_.rejectsToCashIn() == RejectsToCashIn::Always && !isCashInZero_[kRejectUnit])
-      reject.ulCashInCount = before_[kRejectUnit].ulCashInCount;  // they aren't shown its own
+    // They aren't shown its own, so a 0 that the cassette has anyway is no word about it.
+    const bool isCleared = isCashInZero_[kRejectUnit] && cassette.ulCashInCount != 0;
+    if (roles_.rejectsToCashIn() == RejectsToCashIn::Always && !isCleared)
+      reject.ulCashInCount = before_[kRejectUnit].ulCashInCount;
   }
 
   CountSetting finish() {

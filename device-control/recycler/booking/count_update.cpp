@@ -48,6 +48,8 @@ class Booking {
     auto& unit = units_[place];
     const auto content = reply_.content(place);
     std::int64_t total = content.unknown();
+    // The device has no list of a cassette that was out when it was configured: all notes in there are unknown to it.
+    if (unit.noteNumbers.find(0)) unit.noteNumbers.clearCounts();
     for (std::size_t i = 0; i < lists_[place].size(); ++i) {
       auto* note = lists_[place][i] ? unit.noteNumbers.find(lists_[place][i]) : nullptr;
       if (!note) continue;

@@ -100,6 +100,14 @@ void pour(const NOTENUMBERLIST& from, NOTENUMBERLIST& to) {
     if (note.ulCount != 0) to.add(to.find(note.usNoteID) ? static_cast<int>(note.usNoteID) : 0, counted(note.ulCount));
 }
 
+void clearCounts(PCUINFO& unit) {
+  for (const auto field :
+       {&PCUINFO::ulCount, &PCUINFO::ulCashInCount, &PCUINFO::ulInterCashInCount, &PCUINFO::ulDispensedCount,
+        &PCUINFO::ulPresentedCount, &PCUINFO::ulRetractedCount, &PCUINFO::ulRejectCount})
+    unit.*field = 0;
+  unit.noteNumbers.clearCounts();
+}
+
 void carryOverCashIn(PhysicalUnits& units, const PhysicalUnits& before, UnitMode from, UnitMode to,
                      const UnitNotes& lastKnown) {
   auto &reject = units[kRejectUnit], &retract = units[kRetractUnit];
@@ -189,6 +197,12 @@ void carryOverCounts(OPERATIONINFO& record, const PhysicalUnits& before, const U
   const bool otherP6 = roles.p6() != rolesBefore.p6();
   auto& units = record.physicalUnits;
   const auto contents = [&](std::size_t unit) { return contentsOf(unit, before, rolesBefore, lastKnown); };
+  if (const auto cassette = rolesBefore.standIn()) {
+    for (const auto guest : {kRejectUnit, kRetractUnit})
+      if (rolesBefore.isStoodInFor(guest)) pour(before[guest].noteNumbers, units[*cassette].noteNumbers);
+    units[*cassette].ulCount = units[*cassette].noteNumbers.total();
+  }
+  for (auto place = kRejectUnit; place < kUnits; ++place) clearCounts(units[place]);
   if (knowsContents(rolesBefore, kRetractUnit)) record.retractOperations = before[kRetractUnit].ulCount;
 
   for (auto place = kRejectUnit; place < kUnits; ++place) {

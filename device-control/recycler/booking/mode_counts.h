@@ -36,7 +36,7 @@ using UnitNotes = std::array<std::int64_t, kUnits>;
 // which isn't counted doesn't name are unknown ones.
 NOTENUMBERLIST contentsOf(std::size_t unit, const PhysicalUnits& units, const UnitRoles& roles,
                           const UnitNotes& lastKnown);
-// `record` has new tables, built for other options. The device tells the contents again; what it doesn't keep moves
-// over from `before`, and so do the note lists, so that the next booking finds no notes that have come.
+// The units of `record` share their notes in another way than those `before`. The device tells the contents again; what
+// it doesn't keep is divided anew, and so are the note lists, so that the next booking finds no notes that have come.
 void carryOverCounts(OPERATIONINFO& record, const PhysicalUnits& before, const UnitRoles& rolesBefore,
                      const UnitNotes& lastKnown);

@@ -80,6 +80,11 @@ StandInCassette StandInCassette::loadedFrom(const OPERATIONINFO& record) {
   return loaded;
 }
 
+void StandInCassette::rename(const RenamedNotes& renamed) {
+  if (backup) renamed.carryOver(backup->noteNumbers, "Stand-in");
+  renamed.carryOver(reference, "Stand-in");
+}
+
 bool StandInCassette::book(OPERATIONINFO& record, const UnitRoles& roles, const Report& report,
                            const CountOptions& options) {
   auto& units = record.physicalUnits;

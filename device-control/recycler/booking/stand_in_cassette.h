@@ -10,6 +10,7 @@
 
 #include "device-control/recycler/booking/mode_counts.h"
 #include "device-control/recycler/data/reply_view.h"
+#include "device-control/recycler/rules/renamed_notes.h"
 
 struct StandInCassette {
   // What one reply says of it.
@@ -30,6 +31,7 @@ struct StandInCassette {
   void checkSerialNumber(PhysicalUnits& units, const UnitRoles& roles, std::uint32_t followsCassettes,
                          bool manipulatedIfMissing);
   void checkShares(PhysicalUnits& units, const UnitRoles& roles, bool manipulatedIfMissing);
+  void rename(const RenamedNotes& renamed);  // another table of note types
   // After an operator's counts. An exchange that has emptied it brings it back into service.
   void takeSetting(PhysicalUnits& units, const UnitRoles& roles, bool emptied, bool exchange);
   // Puts back the mark that its status tells of, as long as it is out of service.

@@ -36,10 +36,7 @@ NOTETYPEINFO typeOf(const DeviceNote& note, std::size_t id) {
 // The services may have switched note types off.
 void keepConfigured(NoteTypes& types, const NoteTypes& before) {
   for (auto& type : types)
-    for (const auto& old : before)
-      if (old.device.currency == type.device.currency && old.device.code[1] == type.device.code[1] &&
-          old.device.code[2] == type.device.code[2] && old.device.value == type.device.value)
-        type.configured = old.configured;
+    if (const auto* old = sameNoteIn(before, type)) type.configured = old->configured;
 }
 
 bool sameNotes(const NoteTypes& before, const NoteTypes& now) {
@@ -308,55 +305,51 @@ void SystemInfo::followUnits(const SystemReply& system, Occasion occasion) {
   unknownNotes.currency = invalid.empty() || invalid[0] == '0' ? "   " : std::string_view(invalid).substr(0, 3);
 
   const auto record = units_.record().access();
-  const auto typesBefore = record->noteTypes.size();
   otherNoteTypes_ = false;
-  if (!types.empty()) {
+  if (types.empty()) {
+    types = record->noteTypes;  // the checker has no database now
+  } else {
     types.append(unknownNotes);
     ResetUniqueRelease(types);
     keepConfigured(types, record->noteTypes);
-    // A checker may get its first database in this very start: the units were then built without any note.
-    otherNoteTypes_ = typesBefore == 0 || !sameNotes(record->noteTypes, types);
-    record->noteTypes = types;
+    // It may get its first one in this very start: the units were then built without any note.
+    otherNoteTypes_ = record->noteTypes.empty() || !sameNotes(record->noteTypes, types);
   }
-  TraceNoteTypeList(kTag, readsRealNotes(host_.options) ? "#RealNotes:" : "#TestNotes:", record->noteTypes);
-  TraceAlways(kTag, "NumOfNoteTypes: %d", record->noteTypes.size());
+  TraceNoteTypeList(kTag, readsRealNotes(host_.options) ? "#RealNotes:" : "#TestNotes:", types);
+  TraceAlways(kTag, "NumOfNoteTypes: %d", types.size());
 
-  const auto typeBefore = static_cast<std::uint32_t>(record->deviceType);
   const auto toCashIn = static_cast<RejectsToCashIn>(host_.options.GetRjToCashInIfBinFull());
-  const std::uint32_t type = (system.mainBoard >= "11011006" ? 1u : 0u) | (system.dipSwitches[1] & 1u) << 1 |
-                             (toCashIn == RejectsToCashIn::Always ? kAlwaysRejectsToCashIn : 0) |
-                             (toCashIn == RejectsToCashIn::WhenFull ? kRejectsToCashInWhenFull : 0);
-  record->deviceType = type;
-  TraceAlways(kTag, "## Device Type %X", type);
+  const std::uint32_t deviceType = (system.mainBoard >= "11011006" ? 1u : 0u) | (system.dipSwitches[1] & 1u) << 1 |
+                                   (toCashIn == RejectsToCashIn::Always ? kAlwaysRejectsToCashIn : 0) |
+                                   (toCashIn == RejectsToCashIn::WhenFull ? kRejectsToCashInWhenFull : 0);
+  TraceAlways(kTag, "## Device Type %X", deviceType);
 
+  UnitNews news{.told = system,
+                .types = types,
+                .deviceType = deviceType,
+                .currencies = currencies_.size(),
+                .changedUnits = occasion == Occasion::ChangedUnits};
   if (record->physicalUnits.size() != kUnits) {
-    record->physicalUnits = {};
-    record->cimUnits = record->cdmUnits = {};
     resetRequested_ = newRecord_ && !host_.options.GetDisableClearAllCount();
-    units_.build(*record, system, currencies_.size());
-  } else if (type != typeBefore || !isConfigured(*record, system, typesBefore)) {
+    news.mapsAnew = true;
+  } else if (deviceType != record->deviceType || !isConfigured(*record, system, types.size())) {
     TraceAlways(kTag, "## Change configuration ##");
     otherCurrencies_ = false;
-    units_.rebuild(*record, system, currencies_.size());
-  } else if (occasion == Occasion::TestMode) {
-    units_.build(*record, system, currencies_.size());
+    news.mapsAnew = true;
   } else if (otherNoteTypes_) {
     TraceAlways(kTag, "## Changed Bank Note Type ##");
-    record->cimUnits = record->cdmUnits = {};
-    units_.build(*record, system, currencies_.size());
-  } else {
-    units_.refresh(*record, system, currencies_.size(), occasion == Occasion::ChangedUnits);
+    news.mapsAnew = true;
   }
+  units_.follow(*record, news);
   record.commit();
 }
 
-bool SystemInfo::isConfigured(const OPERATIONINFO& record, const SystemReply& system,
-                              std::size_t noteTypesBefore) const {
+bool SystemInfo::isConfigured(const OPERATIONINFO& record, const SystemReply& system, std::size_t noteTypes) const {
   const auto& options = host_.options;
   return record.recycleMode == options.GetRecycleMode() && record.unitMapping == options.GetConvPCU2LCU() &&
          record.p6Control == options.GetP6Control() &&
          record.currencies == static_cast<std::int64_t>(currencies_.size()) &&
          record.serviceVersion == (options.GetServiceVersion() & 0xFF) &&
-         (noteTypesBefore == 0 || noteTypesBefore == record.noteTypes.size()) && !otherCurrencies_ &&
-         UnitBuilder::sharesCassetteE(options, system) == (UnitRoles(record).mode() == UnitMode::CassetteEForRejects);
+         (record.noteTypes.empty() || record.noteTypes.size() == noteTypes) && !otherCurrencies_ &&
+         sharesCassetteE(options, system) == (UnitRoles(record).mode() == UnitMode::CassetteEForRejects);
 }

@@ -43,7 +43,7 @@ class SystemInfo {
   NoteTypes noteTypesOf(const SystemReply& system) const;
   SystemReply withCassetteIds(const SystemReply& system);
   void followUnits(const SystemReply& system, Occasion occasion);
-  bool isConfigured(const OPERATIONINFO& record, const SystemReply& system, std::size_t noteTypesBefore) const;
+  bool isConfigured(const OPERATIONINFO& record, const SystemReply& system, std::size_t noteTypes) const;
 
   Host& host_;
   CommandRunner& runner_;

@@ -1,7 +1,7 @@
 #include "device-control/recycler/movements/recovery.h"
 
 #include "device-control/recycler/movements/retracted_deposit.h"
-#include "device-control/recycler/units/unit_builder.h"
+#include "device-control/recycler/units/unit_table.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
@@ -144,7 +144,7 @@ int Recovery::planFor(std::uint16_t code, RetractPlan& plan) {
   const int read = control_.readSensors(sensors);
   if (read != 0 && options_.GetForceRetract()) return TraceFailure(kRetract, "Fail to _Sensor with return=%d", read);
   const auto units = units_.table();
-  plan = planRetract(code, {units, UnitBuilder::maxima(options_), read == 0 ? std::optional(sensors) : std::nullopt},
+  plan = planRetract(code, {units, maximaOf(options_), read == 0 ? std::optional(sensors) : std::nullopt},
                      retractOptions());
   TraceAlways(kRetract, "RetractArea=%X", plan.area);
   return 0;

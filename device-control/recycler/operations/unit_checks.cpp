@@ -229,7 +229,7 @@ void UnitChecks::compare(std::string_view service, const PCUINFO& known, PCUINFO
     unit.bINOP = 0;
     return;
   }
-  const bool isSame = known.serialNumber == unit.serialNumber && known.CstType == unit.CstType;
+  const bool isSame = isSameCassette(known, unit);
   TraceAlways(kChangedTag, "(%s)%s INOP(%s):LCU Serial:%s PCU Serial:%s \r\nLCU CstType:%s PCU CstType:%s \r\n",
               service, isSame ? "Disable" : "Enable", position, printable(known.serialNumber),
               printable(unit.serialNumber), printable(known.CstType), printable(unit.CstType));

@@ -111,6 +111,9 @@ TEST_P(EachMode, CountsEveryNoteOnce) {
   const auto state = countsAndLists();
   startReady();
   EXPECT_EQ(countsAndLists(), state) << "after a restart";
+  set("dwServiceVersion", 0x311);
+  startReady();
+  EXPECT_EQ(countsAndLists(), state) << "with another option";
   for (const auto service : {Service::Cdm, Service::Cim}) {
     EXPECT_EQ(recycler->SetCashUnitInformation(service, read(service), false), 0);
     EXPECT_EQ(exchange(service, read(service)), 0);

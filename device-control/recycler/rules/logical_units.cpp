@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/support/vorn_trace.h"
 #include "platform/text.h"
 
@@ -125,14 +126,16 @@ class Mapper {
       held.serialNumber = physical.serialNumber;
       held.CstType = physical.CstType;
     }
-    if (held.fwType == physical.fwType && held.serialNumber == physical.serialNumber &&
-        held.CstType == physical.CstType && held.ulValues == physical.ulValues &&
+    if (isSameCassette(held, physical) && held.fwType == physical.fwType && held.ulValues == physical.ulValues &&
         sameNotes(held.noteNumbers, physical.noteNumbers)) {
       unit.szCurrencyID = currencyOf(physical.noteNumbers, unit);
       held = physical;
-    } else if (physical.usPStatus == kUnitMissing || held.usPStatus == kUnitMissing || held.usPStatus <= kUnitEmpty) {
-      held.usPStatus = physical.usPStatus;
+      return;
     }
+    for (const auto limit : {&PCUINFO::ulInitialCount, &PCUINFO::ulMinimum, &PCUINFO::ulMaximum})
+      held.*limit = physical.*limit;  // an operator may have told others
+    if (physical.usPStatus == kUnitMissing || held.usPStatus == kUnitMissing || held.usPStatus <= kUnitEmpty)
+      held.usPStatus = physical.usPStatus;
   }
 
   LCUINFO* unitToJoin(const PCUINFO& physical) {

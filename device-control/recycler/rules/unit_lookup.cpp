@@ -20,6 +20,11 @@ std::vector<std::size_t> cassettesOf(const LCUINFO& unit, const PhysicalUnits& u
   return places;
 }
 
+bool isSameCassette(const PCUINFO& known, const PCUINFO& unit) {
+  return known.szPositionName == unit.szPositionName && known.serialNumber == unit.serialNumber &&
+         known.CstType == unit.CstType;
+}
+
 bool takesAllNotes(const PCUINFO& unit) { return unit.fwType == kTakesCashIn && unit.fwItemType & kAllNotes; }
 
 std::optional<std::size_t> cashInUnit(const PhysicalUnits& units) {

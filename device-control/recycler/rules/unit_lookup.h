@@ -12,6 +12,8 @@ std::optional<std::size_t> FindUnitByUnitID(const PhysicalUnits& units, std::str
 // The places of the cassettes among its physical units, in its order.
 std::vector<std::size_t> cassettesOf(const LCUINFO& unit, const PhysicalUnits& units);
 
+// In this place, with this number and these switches. All that ask whether a cassette has been exchanged ask here.
+bool isSameCassette(const PCUINFO& known, const PCUINFO& unit);
 bool takesAllNotes(const PCUINFO& unit);                            // as deposits, and it gives none out
 std::optional<std::size_t> cashInUnit(const PhysicalUnits& units);  // the last such cassette
 bool HasUsableCashInUnit(const PhysicalUnits& units);

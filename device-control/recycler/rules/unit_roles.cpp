@@ -33,6 +33,11 @@ UnitRoles::UnitRoles(const PhysicalUnits& units, const NoteTypes& types, const R
   if (mirrors || isStoodInFor(kRejectUnit)) rejectCassette_ = forAllNotes.value_or(cashIn.value_or(kCassetteE));
 }
 
+bool UnitRoles::keepsSharesOf(const UnitRoles& before) const {
+  return mode_ == before.mode_ && p6_ == before.p6_ && mirrored_ == before.mirrored_ &&
+         (!standIn_ || standIn_ == before.standIn_);
+}
+
 bool UnitRoles::isStoodInFor(std::size_t unit) const {
   if (unit == kRejectUnit) return mode_ == UnitMode::StandInBoth || mode_ == UnitMode::StandInReject;
   return unit == kRetractUnit && (mode_ == UnitMode::StandInBoth || mode_ == UnitMode::StandInRetract);

@@ -40,6 +40,9 @@ class UnitRoles {
   bool p6() const { return p6_; }
   RejectsToCashIn rejectsToCashIn() const { return rejectsToCashIn_; }
 
+  // The units share their notes as before: each share is still that unit's. Else the contents are divided anew.
+  bool keepsSharesOf(const UnitRoles& before) const;
+
   // The cassette that takes the place of a unit. At most one of these four is there.
   Place standIn() const { return standIn_; }        // each unit has its share of the notes in it
   Place mirrored() const { return mirrored_; }      // the reject unit shows it

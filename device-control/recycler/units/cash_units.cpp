@@ -1,5 +1,7 @@
 #include "device-control/recycler/units/cash_units.h"
 
+#include <memory>
+
 #include "device-control/recycler/data/record_trace.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/recycler/units/cassette_ids.h"
@@ -20,6 +22,17 @@ bool CheckLcuTableIntegrity(const OPERATIONINFO& record) {
     return true;
   TraceAlways("CMarsk::_GetSysInfo", "## Not match LCU info ##");
   return false;
+}
+
+// The services know the cassettes that were counted last. Another one still has to be when they see new tables.
+void keepKnown(const LogicalUnits& before, LogicalUnits& now) {
+  for (auto& unit : now.units)
+    for (auto& copy : unit.physicalUnits)
+      for (const auto& old : before.units)
+        for (const auto& known : old.physicalUnits)
+          if (known.szPositionName == copy.szPositionName && known.serialNumber != kSerialOfSharedE &&
+              copy.serialNumber != kSerialOfSharedE)
+            copy.serialNumber = known.serialNumber, copy.CstType = known.CstType;
 }
 
 // Some modes don't count a unit of the device; the settings keep what lies there meanwhile.
@@ -141,71 +154,57 @@ void CashUnits::releaseManipulated() {
 
 // The tables.
 
-UnitBuilder CashUnits::builderFor(const OPERATIONINFO& record, std::size_t currencies) const {
-  return {options_, device_, record.noteTypes, currencies, cassetteOptions_};
-}
+void CashUnits::follow(OPERATIONINFO& record, const UnitNews& news) {
+  const UnitRoles rolesBefore(record);
+  const RenamedNotes renamed(record.noteTypes, news.types);
+  for (auto& unit : record.physicalUnits) renamed.carryOver(unit.noteNumbers, unit.szPositionName);
+  renamed.carryOver(record.cashIn.notes, "Cash-in");
+  booking_.standIn.rename(renamed);
+  const auto before = std::make_unique<OPERATIONINFO>(record);
 
-void CashUnits::buildTable(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies) {
-  builderFor(record, currencies).build(record.physicalUnits, system);
+  const auto table = followUnits(*before, news, {options_, device_, cassetteOptions_});
+  record.physicalUnits = table.units;
+  record.noteTypes = news.types;
+  record.deviceType = news.deviceType;
   record.recycleMode = options_.GetRecycleMode();
   record.unitMapping = options_.GetConvPCU2LCU();
   record.p6Control = options_.GetP6Control();
-  record.currencies = currencies;
+  record.currencies = news.currencies;
   record.serviceVersion = options_.GetServiceVersion() & 0xFF;
-}
-
-void CashUnits::build(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies) {
-  buildTable(record, system, currencies);
-  finishTable(record, system.sensors);
-}
-
-void CashUnits::rebuild(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies) {
-  const auto before = record.physicalUnits;
-  const UnitRoles rolesBefore(record);
-  const bool otherUnits =
-      record.recycleMode != options_.GetRecycleMode() || record.unitMapping != options_.GetConvPCU2LCU();
-  record.physicalUnits = {};
-  record.cimUnits = record.cdmUnits = {};
-  buildTable(record, system, currencies);
-  carryOverCounts(record, before, rolesBefore, lastKnownNotes(before, rolesBefore));
-  booking_ = {};
-  finishTable(record, system.sensors);
-  if (otherUnits) locks_.clear(record);
-}
-
-void CashUnits::refresh(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies, bool changedUnits) {
-  const auto before = record.physicalUnits;
-  auto& units = record.physicalUnits;
-  const auto changed = builderFor(record, currencies).refresh(units, system, changedUnits);
-  if (!changed.empty() && options_.IsEnableChangeCashUnitInfo()) {
-    const auto totals = files_.totals();
-    for (const auto place : changed) restoreTotals(units, before, place, totals);
+  const auto& units = before->physicalUnits;
+  if (!units.empty() && !UnitRoles(record).keepsSharesOf(rolesBefore)) {
+    carryOverCounts(record, units, rolesBefore, lastKnownNotes(units, rolesBefore));
+    booking_ = {};
   }
-  if (mapsAnew_ || !CheckLcuTableIntegrity(record)) record.cimUnits = record.cdmUnits = {};
-  finishTable(record, system.sensors);
-  const bool otherNotes = std::ranges::any_of(changed, [&](std::size_t place) {
-    return units[place].ulValues != before[place].ulValues || units[place].fwType != before[place].fwType;
+  bringTotals(table.origins);
+
+  const bool mapsAnew = news.mapsAnew || mapsAnew_ || !CheckLcuTableIntegrity(record);
+  if (mapsAnew) record.cimUnits = record.cdmUnits = {};
+  finishTable(record, news.told.sensors);
+  if (mapsAnew && !options_.IsEnableChangeCashUnitInfo())
+    for (const auto service : {Service::Cdm, Service::Cim})
+      keepKnown(tableOf(service, *before), tableOf(service, record));
+  const bool otherUnits = record.recycleMode != before->recycleMode || record.unitMapping != before->unitMapping;
+  const bool otherNotes = !std::ranges::equal(record.physicalUnits, units, [](const auto& unit, const auto& old) {
+    return unit.ulValues == old.ulValues && unit.fwType == old.fwType;
   });
-  if (changedUnits && otherNotes && options_.IsAllCheck4AppLock()) locks_.clear(record);
+  if (otherUnits || (news.changedUnits && otherNotes && options_.IsAllCheck4AppLock())) locks_.clear(record);
 }
 
-// A cassette that was in another place before brings along what belongs to it.
-void CashUnits::restoreTotals(PhysicalUnits& units, const PhysicalUnits& before, std::size_t place,
-                              const InfoFiles::Totals& totals) const {
-  auto& unit = units[place];
-  for (std::size_t i = 0; i < kCassettes; ++i) {
-    if (before[i].serialNumber != unit.serialNumber) continue;
-    unit.ulMaximum = before[i].ulMaximum;
-    unit.ulInitialCount = before[i].ulInitialCount;
-    unit.ulMinimum = before[i].ulMinimum;
-    unit.usInopMark = before[i].usInopMark;
-    return files_.restore(place, totals.picked[i], totals.presented[i]);
+// A cassette that has come from another place brings along what it gave out.
+void CashUnits::bringTotals(const std::array<std::size_t, kCassettes>& origins) const {
+  std::optional<InfoFiles::Totals> totals;
+  for (std::size_t place = 0; place < kCassettes; ++place) {
+    const auto origin = origins[place];
+    if (origin == place) continue;
+    if (!totals) totals = files_.totals();
+    files_.restore(place, totals->picked[origin], totals->presented[origin]);
   }
 }
 
 void CashUnits::finishTable(OPERATIONINFO& record, const SensorRecord& sensors) {
   mapsAnew_ = false;
-  maxima_ = UnitBuilder::maxima(options_);
+  maxima_ = maximaOf(options_);
   judgeStatus(record, sensors);
   mapUnits(record);
   constexpr std::string_view kTag = "CMarsk::UpdateCashUnitInfo";

@@ -15,7 +15,7 @@
 #include "device-control/recycler/record/operation_record.h"
 #include "device-control/recycler/units/application_locks.h"
 #include "device-control/recycler/units/inoperable_counts.h"
-#include "device-control/recycler/units/unit_builder.h"
+#include "device-control/recycler/units/unit_table.h"
 
 class CashUnits {
  public:
@@ -43,12 +43,8 @@ class CashUnits {
   // A usable unit stops counting as manipulated.
   void releaseManipulated();
 
-  // With the answer of a system information. A new table sets the counts of units back.
-  void build(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies);
-  // For other options. The device gives the contents again; what it doesn't keep moves over.
-  void rebuild(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies);
-  // `changedUnits`: an operator has had the cassettes in hand.
-  void refresh(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies, bool changedUnits);
+  // After each system information. The record still holds the tables and the note types as they were.
+  void follow(OPERATIONINFO& record, const UnitNews& news);
   void checkStandInSerialNumber();
   bool checkCassetteIds();  // false: the error holds until a later check
   bool hasCassetteIdError() const { return cassetteIdError_; }
@@ -70,10 +66,7 @@ class CashUnits {
   void clearInoperableCountsInReset(std::size_t place) { inoperable_.clearInReset(place); }  // under the record lock
 
  private:
-  UnitBuilder builderFor(const OPERATIONINFO& record, std::size_t currencies) const;
-  void buildTable(OPERATIONINFO& record, const SystemReply& system, std::size_t currencies);
-  void restoreTotals(PhysicalUnits& units, const PhysicalUnits& before, std::size_t place,
-                     const InfoFiles::Totals& totals) const;
+  void bringTotals(const std::array<std::size_t, kCassettes>& origins) const;
   void finishTable(OPERATIONINFO& record, const SensorRecord& sensors);
   void judgeStatus(OPERATIONINFO& record, const SensorRecord& sensors);
   bool isRejectUnitFull() const { return statusOfOtherUnit(accepted_[kRejectUnit]) == kUnitFull; }

@@ -1,0 +1,151 @@
+// A start with another option or another note database: what only the tables knew is still there.
+#include "device-control/recycler/rules/note_types.h"
+#include "device-control/recycler/testing/operator_rig.h"
+
+namespace {
+
+enum class Change { Option, Database };
+
+class NewTables : public testing::TestWithParam<std::tuple<int, Change>>, public OperatorRig {
+ protected:
+  NewTables() : OperatorRig(std::get<int>(GetParam())) {}
+
+  void startOtherwise() {
+    if (std::get<Change>(GetParam()) == Change::Option)
+      set("dwServiceVersion", 0x310);
+    else
+      addNote(1);
+    startReady();
+  }
+  // In front of the others, whose IDs move on by one.
+  void addNote(std::uint32_t value) {
+    bench.machine.with([&](marsk::State& state) {
+      state.kinds.insert(state.kinds.begin(), {"USD", {1, static_cast<Byte>(10 + value), 1}, value});
+    });
+  }
+};
+INSTANTIATE_TEST_SUITE_P(, NewTables,
+                         testing::Combine(testing::Values(40, 128), testing::Values(Change::Option, Change::Database)),
+                         [](const auto& each) {
+                           return std::to_string(std::get<0>(each.param)) +
+                                  (std::get<1>(each.param) == Change::Option ? "Option" : "Database");
+                         });
+
+TEST_P(NewTables, AnotherCassetteStaysOutOfServiceUntilItIsCounted) {
+  for (const int needsExchange : {1, 0})  // also the one that was there
+    for (const bool noticed : {true, false}) {
+      SCOPED_TRACE(formatted("%d %d", needsExchange, noticed));
+      set("dwCuMANIPIfPCUMiss", needsExchange);
+      set("dwServiceVersion", 0x302);
+      startReady();
+      const auto serial = formatted("NEWCST00%d%d", needsExchange, noticed);
+      if (noticed)
+        pull(0, 100, serial);
+      else
+        bench.machine.swapCassette(0, serial);
+      for (int start = 0; start < 2; ++start) {
+        startOtherwise();
+        EXPECT_GT(cdm().unitOf("A").usStatus, kUnitEmpty);
+        EXPECT_EQ(inhibited(), 0x3);
+      }
+      EXPECT_EQ(exchange(Service::Cdm, cdm().count("A", 100)), 0);
+      EXPECT_EQ(cdm().unitOf("A").usStatus, kUnitOk);
+      EXPECT_EQ(inhibited(), 0);
+      EXPECT_EQ(bench.booksOf(0), 100);
+    }
+}
+
+TEST_P(NewTables, ACassetteThatWasOutKeepsItsNotes) {
+  startReady();
+  bench.machine.removeCassette(0);
+  startOtherwise();
+  bench.machine.insertCassette(0);
+  EXPECT_EQ(cdm().unitOf("A").ulCount, 1000);
+  EXPECT_EQ(exchange(Service::Cdm, cdm()), 0);
+  EXPECT_EQ(bench.booksOf(0), 1000);
+  EXPECT_EQ(cdm().unitOf("A").usStatus, kUnitOk);
+}
+
+TEST_P(NewTables, AnOperatorsWordHolds) {
+  constexpr std::uint16_t kTwoNotes[] = {2, 3};
+  fitCassetteForAllNotes(3);
+  fitCassetteForAllNotes(4);
+  startReady();
+  auto told = cdm();
+  told.at("A").ulMaximum = 1800;
+  told.at("A").ulMinimum = 30;
+  told.at("A").ulInitialCount = 500;
+  EXPECT_EQ(recycler->SetCashUnitInformation(Service::Cdm, told, false), 0);
+  EXPECT_EQ(recycler->ConfigureCashInUnit(4, kOwnNotes, kTwoNotes), 0);
+  startOtherwise();
+  const auto now = record();
+  const auto& units = now->physicalUnits;
+  EXPECT_EQ(formatted("%d %d %d", units[0].ulMaximum, units[0].ulMinimum, units[0].ulInitialCount), "1800 30 500");
+  std::vector<std::int64_t> values;
+  for (const auto& note : units[4].noteNumbers) values.push_back(noteValueOf(now->noteTypes, note.usNoteID));
+  EXPECT_EQ(values, (std::vector<std::int64_t>{50, 20}));
+  EXPECT_EQ(units[3].noteNumbers.size(), now->noteTypes.size()) << "a new one, too";
+}
+
+TEST_P(NewTables, ACustomersNotesKeepTheirValue) {
+  const auto paidIn = [&] {
+    std::string text;
+    const auto now = record();
+    for (const auto& note : now->cashIn.notes)
+      text += formatted("%d x %d ", note.ulCount, noteValueOf(now->noteTypes, note.usNoteID));
+    return text;
+  };
+  startReady();
+  pay_in::begin(*this);
+  pay_in::count(*this, {{100, 2}, {20, 3}});
+  EXPECT_EQ(pay_in::store(*this), 0);
+  startOtherwise();
+  EXPECT_EQ(paidIn(), "2 x 100 3 x 20 ");
+
+  // The bank retires a note: nobody knows its value any more, and the others keep theirs.
+  bench.machine.with(
+      [](marsk::State& state) { std::erase_if(state.kinds, [](auto& kind) { return kind.value == 20; }); });
+  startReady();
+  EXPECT_EQ(paidIn(), "2 x 100 3 x 0 ");
+}
+
+TEST_P(NewTables, ACassetteIsInServiceOnceItsNotesAreKnown) {
+  for (const int needsExchange : {1, 0}) {
+    set("dwCuMANIPIfPCUMiss", needsExchange);
+    auto kinds = bench.machine.with([](marsk::State& state) { return std::exchange(state.kinds, {}); });
+    startReady();
+    const auto path = file();
+    recycler.reset();
+    std::filesystem::remove(path);
+    startReady();
+    EXPECT_GT(cdm().unitOf("A").usStatus, kUnitEmpty);
+    bench.machine.with([&](marsk::State& state) { state.kinds = kinds; });
+    startOtherwise();
+    EXPECT_EQ(cdm().unitOf("A").usStatus, kUnitOk);
+    EXPECT_EQ(differences(), "");
+  }
+}
+
+// One after the other, through their two places.
+TEST_P(NewTables, CassettesThatTradePlacesBringTheirTotalsAlong) {
+  set("dwEnableChangeCashUnitInfo", 1);
+  startReady();
+  recycler->Dispense({11, 1}, false, delivered);
+  recycler->Reject();
+  auto told = cdm();
+  told.at("A").ulMinimum = 7;
+  EXPECT_EQ(recycler->SetCashUnitInformation(Service::Cdm, told, false), 0);
+  for (const int place : {0, 1}) bench.machine.removeCassette(place);
+  startReady();
+  bench.machine.swapCassette(1, "SIMCST000A");
+  bench.machine.insertCassette(1);
+  startReady();
+  bench.machine.swapCassette(0, "SIMCST000B");
+  bench.machine.insertCassette(0);
+  startReady();
+  EXPECT_EQ(formatted("%d %d", record()->physicalUnits[0].ulMinimum, record()->physicalUnits[1].ulMinimum), "0 7");
+  EXPECT_EQ(dispenseInfoAtTheEnd("CstCount1"), "1");
+  EXPECT_EQ(dispenseInfoAtTheEnd("CstCount2"), "11");
+}
+
+}  // namespace

@@ -1,0 +1,263 @@
+#include "device-control/recycler/units/unit_table.h"
+
+#include <bitset>
+
+#include "device-control/recycler/data/areas.h"
+#include "device-control/recycler/rules/unit_lookup.h"
+#include "device-control/recycler/units/cassette_ids.h"
+#include "device-control/support/keys.h"
+#include "device-control/support/qel_registry.h"
+#include "device-control/support/vorn_trace.h"
+
+namespace {
+
+constexpr std::string_view kTag = "CMarsk::UpdateCashUnitInfo", kNoCassette = "FFFFFFFFFF";
+
+struct OtherUnit {
+  std::string_view position, id;
+  PhysicalType type;
+};
+
+OtherUnit otherUnitAt(std::size_t place, UnitMode mode) {
+  constexpr OtherUnit kReject{"RejectCassette", "RJCST", kTakesRejects},
+      kRetract{"RetractCassette", "RTCST", kTakesRetracts};
+  if (place == kForgeryUnit) return {"ForgeryCassette", "P6CST", kTakesCashIn};
+  if (mode != UnitMode::RejectAsRetract) return place == kRejectUnit ? kReject : kRetract;
+  return place == kRejectUnit ? kRetract : OtherUnit{"UTCCassette", "UTCST", kTakesRetracts};
+}
+
+UnitMode modeOf(const CQelVornProperty& options) { return UnitMapping(options.GetConvPCU2LCU()).mode; }
+char letterOf(std::size_t cassette) { return static_cast<char>('A' + cassette); }
+std::string positionOf(std::size_t cassette) { return formatted("Cassette%c", letterOf(cassette)); }
+
+// The retract unit's limit covers the forgery unit, too, unless forgeries have a unit of their own. One that takes no
+// notes has none.
+UnitMaxima limitsOf(const CQelVornProperty& options, std::uint32_t (CQelVornProperty::*limit)(std::string_view) const) {
+  const auto mode = modeOf(options);
+  UnitMaxima limits;
+  for (std::size_t i = 0; i < kUnits; ++i)
+    limits[i] = i < kCassettes ? (options.*limit)(positionOf(i)) : (options.*limit)(otherUnitAt(i, mode).position);
+  if (options.GetP6Control() == 0) limits[kRetractUnit] += limits[kForgeryUnit];
+  if (mergesRetracts(mode) || mode == UnitMode::StandInRetract || mode == UnitMode::StandInBoth)
+    limits[kRetractUnit] = 0;
+  return limits;
+}
+
+void traceBlock(std::size_t place, const CassetteBlock& block) {
+  TraceAlways(kTag, "## NationCode:%d", block.nation);
+  TraceAlways(kTag, "## RC%d: DipSwInfo[0x%02X]", place + 1, block.dip);
+  TraceAlways(kTag, "## SerialNum:%s", printable(block.serialNumber));
+  std::vector<Byte> codes;
+  for (const auto& code : block.codes) codes.insert(codes.end(), code.begin(), code.end());
+  TraceByteTriples(kTag, "## NoteIDBySP:", codes);
+  TraceUShortArray(kTag, positionOf(place), block.counts);
+}
+
+class Follower {
+ public:
+  Follower(const OPERATIONINFO& record, const UnitNews& news, const UnitSettings& settings)
+      : record_(record),
+        before_(record.physicalUnits),
+        told_(news.told),
+        options_(settings.options),
+        exchanged_(settings.exchanged),
+        notes_(settings.options, settings.device, record.noteTypes, news.types, news.currencies),
+        ownIds_(IsCassetteIdFromDevice(settings.options, settings.device)),
+        brings_(options_.IsEnableChangeCashUnitInfo()),
+        staysManipulated_(options_.GetCuMANIPIfPCUMiss() != 0) {}
+
+  UnitTable follow() {
+    TraceAlways(kTag, "## USE Dip switch mode %d", !notes_.followSwitches());
+    TraceDump(kTag, "## DipSwitch:", told_.dipSwitches);
+    TraceDump(kTag, "## SystemResetInfo:", told_.resetInformation);
+    findOrigins();
+    table_.units = before_;
+    table_.units.count = kUnits;
+    for (std::size_t place = 0; place < kUnits; ++place) {
+      auto& unit = table_.units[place];
+      if (place < kCassettes)
+        followCassette(unit, place);
+      else
+        describeOther(unit, place);
+      unit.bHardwareSensors = 1;
+      markLevel2Position(unit, place);
+      TraceAlways(kTag, "szPhysicalPositionName: %s CstType:%s szUnitID: %s", unit.szPositionName.view(),
+                  printable(unit.CstType), unit.szUnitID.view());
+    }
+    setLimits();
+    return {table_.units, brings_ ? table_.origins : UnitTable().origins};
+  }
+
+ private:
+  // Only a place without a cassette has no switches.
+  bool isKnown(std::size_t place) const {
+    return !before_.empty() && !before_[place].CstType.view().empty() &&
+           before_[place].serialNumber != kSerialOfSharedE;
+  }
+  // A housing that is open tells nothing of its cassettes.
+  bool isOut(std::size_t place) const {
+    return told_.sensors.cassetteMissing(place) || (isKnown(place) && told_.sensors.any(8, 0x30));
+  }
+  std::optional<std::size_t> placeBefore(const Text<10>& serialNumber) const {
+    for (std::size_t place = 0; place < kCassettes; ++place)
+      if (isKnown(place) && before_[place].serialNumber == serialNumber) return place;
+    return {};
+  }
+
+  // What a cassette that has moved finds at its new place goes to the one that it has left.
+  void findOrigins() {
+    auto& origins = table_.origins;
+    auto movedTo = origins;
+    for (std::size_t place = 0; place < told_.cassettesFitted(); ++place) {
+      const auto& serial = told_.cassettes[place].serialNumber;
+      if (isOut(place) || (isKnown(place) && before_[place].serialNumber == serial)) continue;
+      if (const auto from = placeBefore(serial)) origins[place] = *from, movedTo[*from] = place;
+    }
+    for (std::size_t place = 0; place < kCassettes; ++place) {
+      if (origins[place] != place) continue;
+      while (movedTo[origins[place]] != origins[place]) origins[place] = movedTo[origins[place]];
+    }
+  }
+
+  void followCassette(PCUINFO& unit, std::size_t place) {
+    const auto& block = told_.cassettes[place];
+    traceBlock(place, block);
+    const bool shared = place == kCassetteE && sharesCassetteE(options_, told_);
+    if (shared) return describeShared(unit);
+    const bool isKnown = this->isKnown(place), out = isOut(place);
+    if (!isKnown || place >= told_.cassettesFitted()) beginAnew(unit, place);
+    if (place >= told_.cassettesFitted()) return;
+
+    const auto before = unit;
+    if (!isKnown) describeMissing(unit, place);
+    if (out)
+      keepForLater(unit, place);
+    else
+      identify(unit, place, block);
+    const bool isSame = isKnown && (out ? table_.origins[place] == place : isSameCassette(before, unit));
+    if (const auto& option = exchanged_[place]; out && isKnown && option && notes_.followSwitches()) {
+      notes_.take(unit, *option);
+    } else if (!isSame || !notes_.keep(unit, block.nation)) {
+      notes_.find(unit, place, block.nation);
+      const bool isForOthers = before.ulValues != 0 && unit.ulValues != 0;
+      if (isKnown && !out && (!isSame || isForOthers)) demandCount(unit, place);
+    }
+    if (brings_ && unit.fwItemType == kNoNotes) {
+      TraceAlways(kTag, "## index[%d]fwType[%X]fwItemType[%X]", place, unit.fwType, unit.fwItemType);
+      unit.fwItemType = kOwnNotes;
+    }
+    if (out && unit.serialNumber == kNoCassette && (staysManipulated_ || notes_.followSwitches()))
+      unit.bNotConfiged = 1;
+  }
+
+  void beginAnew(PCUINFO& unit, std::size_t place) {
+    unit = {};
+    unit.szPositionName = positionOf(place);
+    new_.set(place);
+  }
+
+  // It has no switches of its own: its notes lie in the reject unit.
+  void describeShared(PCUINFO& unit) {
+    if (unit.serialNumber != kSerialOfSharedE) beginAnew(unit, kCassetteE);
+    describe(unit, {unit.szPositionName, "CST_E", kTakesCashIn}, kSerialOfSharedE);
+  }
+
+  void describeOther(PCUINFO& unit, std::size_t place) {
+    const auto p6 = options_.GetP6Control();
+    const bool sharesAnew = record_.unitMapping != options_.GetConvPCU2LCU() || (record_.p6Control == 0) != (p6 == 0);
+    new_[place] = before_.empty() || sharesAnew;
+    describe(unit, otherUnitAt(place, modeOf(options_)), "0000000000");
+    if (place == kForgeryUnit && p6 & 0x01) unit.fwItemType = kForgeries;
+    if (p6 & 0x02 && options_.GetP6Level2StackPosition() & areaOf(place))
+      unit.fwItemType = unit.fwItemType | kLevel2Notes;
+  }
+
+  void describe(PCUINFO& unit, const OtherUnit& other, std::string_view serialNumber) const {
+    unit.szPositionName = other.position;
+    unit.szUnitID = other.id;
+    unit.fwType = int{other.type};
+    unit.fwItemType = kAllNotes;
+    unit.serialNumber = serialNumber;
+    unit.CstType = "00000";
+    notes_.takeAll(unit);
+  }
+
+  // Nobody has seen a cassette in this place yet.
+  void describeMissing(PCUINFO& unit, std::size_t place) const {
+    std::string type = "10000";
+    Qel_GetRegStringValueEx(keys::kSysConfig, unit.szPositionName, type);
+    unit.CstType = type;
+    unit.serialNumber = kNoCassette;
+    if (!ownIds_) unit.szUnitID = formatted("CST_%c", letterOf(place));
+  }
+
+  void identify(PCUINFO& unit, std::size_t place, const CassetteBlock& block) const {
+    unit.szUnitID = formatted("CST_%c", ownIds_ ? block.idLetter : letterOf(place));
+    if (ownIds_ && !block.hasLetter()) unit.szUnitID = kBlankUnitId;
+    unit.serialNumber = block.serialNumber;
+    unit.CstType = block.type();
+    TraceAlways(kTag, "## UntiID:%s SerialNumber:%10.10s", unit.szUnitID.view(), printable(unit.serialNumber));
+  }
+
+  // Its cassette is out. When that stands elsewhere, the place waits for the one that was there.
+  void keepForLater(PCUINFO& unit, std::size_t place) const {
+    const auto origin = table_.origins[place];
+    if (origin == place) return;
+    unit.serialNumber = brings_ && isKnown(origin) ? before_[origin].serialNumber : Text<10>(kNoCassette);
+    if (brings_) unit.CstType = before_[origin].CstType;
+  }
+
+  void demandCount(PCUINFO& unit, std::size_t place) const {
+    TraceWarning(kTag, "PCU[%d] info changed", place);
+    unit.bManipulated = 1;
+    if (!options_.IsChangeCashUnitInfoMode2() || staysManipulated_) return;
+    if (!placeBefore(unit.serialNumber)) unit.bINOP = 1;
+    unit.bManipulated = 0;
+    TraceAlways(kTag, "## index[%d] bINOP[%s]", place, unit.bINOP ? "INOP" : "NOT INOP");
+  }
+
+  // One cassette may be the place for suspect notes.
+  void markLevel2Position(PCUINFO& unit, std::size_t place) const {
+    if (place < kCassettes) unit.fwItemType = unit.fwItemType & ~kLevel2Notes;
+    if (options_.GetP6Control() & 0x02 && unit.fwType & kTakesCashIn &&
+        options_.GetP6Level2StackPosition() == areaOf(place))
+      unit.fwItemType = unit.fwItemType | kLevel2Notes;
+  }
+
+  void setLimits() {
+    const auto most = maximaOf(options_), least = limitsOf(options_, &CQelVornProperty::GetMinValue);
+    for (std::size_t place = 0; place < kUnits; ++place) {
+      auto& unit = table_.units[place];
+      if (new_[place]) unit.ulMaximum = most[place], unit.ulMinimum = least[place];
+      const auto origin = place < kCassettes ? table_.origins[place] : place;
+      if (!brings_ || origin == place || !isKnown(origin)) continue;
+      for (const auto field : {&PCUINFO::ulMaximum, &PCUINFO::ulMinimum, &PCUINFO::ulInitialCount})
+        unit.*field = before_[origin].*field;
+      unit.usInopMark = before_[origin].usInopMark;
+    }
+  }
+
+  const OPERATIONINFO& record_;
+  const PhysicalUnits& before_;
+  const SystemReply& told_;
+  const CQelVornProperty& options_;
+  const CassetteOptions& exchanged_;
+  const CassetteNotes notes_;
+  const bool ownIds_;            // cassettes tell their own unit IDs
+  const bool brings_;            // a cassette brings along what belongs to it
+  const bool staysManipulated_;  // until an exchange
+  std::bitset<kUnits> new_;      // these take the limits of the settings
+  UnitTable table_;
+};
+
+}  // namespace
+
+UnitTable followUnits(const OPERATIONINFO& record, const UnitNews& news, const UnitSettings& settings) {
+  return Follower(record, news, settings).follow();
+}
+
+bool sharesCassetteE(const CQelVornProperty& options, const SystemReply& told) {
+  return modeOf(options) == UnitMode::CassetteEForRejects && told.cassettesFitted() == kCassetteE;
+}
+
+UnitMaxima maximaOf(const CQelVornProperty& options) { return limitsOf(options, &CQelVornProperty::GetMaxValue); }

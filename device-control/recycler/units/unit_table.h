@@ -1,0 +1,39 @@
+// Which physical units there are now, given those before. Each start and each exchange asks this one function, whatever
+// has changed: a cassette, the note types, an option or the device's switches.
+//
+// The same cassette (`isSameCassette`) keeps all that only the table knows: marks, limits, shares, and which notes it
+// is for. Another one has to be counted. A place whose cassette is out keeps what it had, until one is there or that
+// cassette is found elsewhere. No count changes here.
+#pragma once
+
+#include "device-control/recycler/rules/unit_status.h"
+#include "device-control/recycler/units/cassette_notes.h"
+
+// What a system information brings.
+struct UnitNews {
+  const SystemReply& told;
+  const NoteTypes& types;
+  std::uint32_t deviceType = 0;
+  std::size_t currencies = 0;  // that are configured
+  bool mapsAnew = false;       // the services see other units now
+  bool changedUnits = false;   // an operator has had the cassettes in hand
+};
+
+using CassetteOptions = std::array<std::optional<CassetteOption>, kCassettes>;
+struct UnitSettings {
+  const CQelVornProperty& options;
+  const DeviceFacts& device;
+  const CassetteOptions& exchanged;
+};
+
+struct UnitTable {
+  PhysicalUnits units;
+  // Where the limits and totals of each place were before. With dwEnableChangeCashUnitInfo a cassette brings its own.
+  std::array<std::size_t, kCassettes> origins{0, 1, 2, 3, 4};
+};
+
+// `record` is as it was before, but for the note lists of its units: they have the IDs of now.
+UnitTable followUnits(const OPERATIONINFO& record, const UnitNews& news, const UnitSettings& settings);
+
+bool sharesCassetteE(const CQelVornProperty& options, const SystemReply& told);
+UnitMaxima maximaOf(const CQelVornProperty& options);
