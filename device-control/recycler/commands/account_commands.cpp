@@ -28,17 +28,17 @@ DispenseOutcome AccountCommands::takeUp(const DispenseOrder& order, TakenNotes& 
   if (!answer.arrived) return outcome;
 
   const auto reply = answer.reply();
-  const auto words = runner_.lastWords();
+  const bool leftNotes = runner_.hasLeftNotes();
   const auto pass = dispense_.readNotes(reply, kTag);
   tracePicked(reply, kTag);
   collector_.collect(row, answer, &pass);
-  outcome.leftByError = answer.code != 0 && words.notesLeftByError();
+  outcome.leftByError = answer.code != 0 && leftNotes;
   if (answer.code != 0) return outcome;
   for (const auto& note : pass.notes)
     if (note.noteId != 0 && note.record.rejectCode == 0) notes.notes.add(note.noteId, 1);
   notes.rejected += static_cast<std::uint32_t>(pass.rejected.size());
   for (std::size_t i = 0; i < kCassettes; ++i) outcome.fromCassettes[i] = reply.delivered().total(i);
-  if (words.notesRejected()) {
+  if (reply.words().notesRejected()) {
     TraceNormal(tag, "## Reject Note Event happened");
     outcome.code = dispense_.dispenseReject();
     if (outcome.code != 0) TraceError(tag, "# Fail to %s=[%d]", name, outcome.code);
@@ -63,17 +63,14 @@ AccountOutcome AccountCommands::account(const AccountOrder& order) {
   auto row = order.stores ? commands::kAccountStore : commands::kAccountDispense;
   row.wording = {name, "Dispense", name};
   const auto answer = runner_.run(row, body);
-  if (!answer.arrived) {
-    runner_.assumeNotesInEscrow();  // it may have run
-    return {.code = answer.code};
-  }
+  if (!answer.arrived) return {.code = answer.code};
 
   const auto reply = answer.reply();
   if (answer.code != 0 || !order.stores) tracePicked(reply, tag);
   const auto pass = dispense_.readNotes(reply, tag);
   collector_.collect(row, answer, &pass);
   if (answer.code != 0) {
-    if (runner_.lastWords().notesLeftByError()) retract_.retract(kAreaReject, true);
+    if (runner_.hasLeftNotes()) retract_.retract(kAreaReject, true);
     return {.code = answer.code};
   }
   const auto wanted = std::accumulate(notes.begin(), notes.begin() + kCassettes, 0u);

@@ -79,10 +79,7 @@ CountOutcome CashCommands::count(Byte mode, CountFor purpose) {
   state_.cashIn.awaitsRecovery = recovers && deviceError;
   CountOutcome outcome;
   outcome.code = answer.code;
-  if (!answer.arrived) {
-    runner_.assumeNotesInEscrow();  // it may have run, and the pay-in must not end over them
-    return outcome;
-  }
+  if (!answer.arrived) return outcome;
 
   const auto reply = answer.reply();
   if (reply.codes() == ShortBlock::kCodes) std::ranges::copy(reply.escrow().bytes(), state_.cashIn.escrowCopy.begin());
@@ -100,7 +97,7 @@ CountOutcome CashCommands::count(Byte mode, CountFor purpose) {
     if (!state_.cashIn.awaitsRecovery)
       outcome.escrow = noteListOf(reply, reply.escrow(), units_.record().access()->noteTypes);
     // An error that names no notes while the escrow holds some says nothing about those of earlier counts.
-    const bool tellsNothing = deviceError && outcome.escrow.empty() && runner_.lastWords().notesInEscrow();
+    const bool tellsNothing = deviceError && outcome.escrow.empty() && runner_.notePlaces().escrow == Notes::Some;
     if (purpose == CountFor::Deposit && !state_.cashIn.awaitsRecovery && !tellsNothing) {
       const auto refused = reply.delivered();
       bookEscrow(outcome.escrow, refused.totalOfLists() + refused.level3() + refused.level2() + refused.unknown());
@@ -159,7 +156,7 @@ CountBody CashCommands::countRequest(Byte mode) const {
 bool CashCommands::mayRecover(Byte mode, CountFor purpose) const {
   const auto& options = host_.options;
   if (options.GetAutoRecoveryCashInbySP() != 1 || mode != kFirstCount || purpose != CountFor::Deposit ||
-      options.GetCurrentCommand() != xfs::kCimCashIn || runner_.lastWords().notesInEscrow())
+      options.GetCurrentCommand() != xfs::kCimCashIn || runner_.notePlaces().escrow == Notes::Some)
     return false;
   const auto record = units_.record().access();
   return record->cashIn.notes.empty() && record->cashIn.refused == 0;
@@ -194,8 +191,8 @@ bool CashCommands::isAbnormal(const Answer& answer) {
   const bool deviceError = answer.response.result == kResultDeviceError;
   const CountTotals totals{.inEscrow = answer.reply().escrow().totalOfLists(),
                            .told = totalTold(answer),
-                           .escrowHoldsNotes = runner_.lastWords().notesInEscrow()};
-  if (totals.inEscrow != 0 || totals.told != 0) runner_.assumeNotesInEscrow();  // whatever the jam word says
+                           .escrowHoldsNotes = runner_.notePlaces().escrow == Notes::Some};
+  if (totals.inEscrow != 0 || totals.told != 0) runner_.expectNotesInEscrow();
   const auto code = CheckAbnormalCount(totals, static_cast<int>(options.GetMaxAcceptCount()),
                                        options.GetCheckTEStatusWhenCount() == 1 && !deviceError);
   if (!code) return false;

@@ -90,7 +90,7 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
   if (!answer.arrived) return outcome;
 
   const auto reply = answer.reply();
-  const auto words = runner_.lastWords();
+  const bool leftNotes = runner_.hasLeftNotes();
   outcome.fromCassettes = deliveredBy(order, answer);
   book(reply, answer.code != 0, beginsPayout, outcome);
   const auto pass = readNotes(reply, tagOf(order));
@@ -103,7 +103,7 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
                 {.fsn = !fsnOnlyIfGood || (answer.code == 0 && judged == 0)});
   collector_.collect(order.toEscrow ? CommandRow(commands::kTestCash) : CommandRow(commands::kDispense), answer, &pass);
   if (answer.code != 0) {
-    outcome.leftByError = words.notesLeftByError();
+    outcome.leftByError = leftNotes;
     return outcome;
   }
 
@@ -113,7 +113,7 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
     outcome.code = judged;
     return outcome;
   }
-  if (words.notesRejected()) {
+  if (reply.words().notesRejected()) {
     TraceNormal("CMarsk::Dispense", "## Reject Note Event happened");
     outcome.code = dispenseReject();
     if (outcome.code != 0) {
@@ -140,12 +140,10 @@ Answer DispenseCommands::send(const DispenseOrder& order) {
   if (!order.toEscrow) return runner_.run(commands::kDispense, bodyOf(order));
   auto row = commands::kTestCash;
   row.wording = {row.name, "Dispense", "Dispense"};
-  auto answer = runner_.run(row, {.motion = runner_.motion(),
-                                  .requested = RequestedNotes::of(order.notes),
-                                  .option = AccountBody::kTest,
-                                  .secondOption = AccountBody::kTest});
-  if (!answer.arrived) runner_.assumeNotesInEscrow();  // it may have run
-  return answer;
+  return runner_.run(row, {.motion = runner_.motion(),
+                           .requested = RequestedNotes::of(order.notes),
+                           .option = AccountBody::kTest,
+                           .secondOption = AccountBody::kTest});
 }
 
 void DispenseCommands::rotate(const DispenseOrder& order, const OperationReply& reply) {

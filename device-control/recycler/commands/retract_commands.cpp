@@ -36,10 +36,7 @@ SlotOutcome RetractCommands::retractFromSlot(const SlotRetract& order) {
                                  .firstAttempt = order.firstAttempt,
                                  .forgeryControl = static_cast<Byte>(options_.GetForgeryControl4Retract())};
   const auto answer = runner_.run(commands::kRetractFromSlot, body);
-  if (!answer.arrived) {
-    runner_.assumeNotesInEscrow();  // it may have run, and an empty slot would then pass for a finished retract
-    return {answer.code};
-  }
+  if (!answer.arrived) return {answer.code};
   const auto reply = answer.reply();
   const auto pass = readNotes(reply, kFromSlot);
   noteLevels(pass, order.booksLevels);

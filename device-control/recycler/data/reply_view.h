@@ -26,7 +26,7 @@ struct SensorRecord : Bytes<32> {
   bool cassetteMissing(std::size_t cassette) const { return any(20, 1 << cassette); }
 };
 
-// The first words of an operation reply.
+// The first words of an operation reply. Where notes lie follows from more than these: rules/note_places.h.
 struct ReplyWords {
   int media = 0, jam = 0;
   std::uint32_t action = 0;
@@ -36,12 +36,11 @@ struct ReplyWords {
   bool notesInSlot() const { return jam & kInSlot; }
   bool notesInEscrow() const { return jam & kInEscrow; }  // or rejected ones that wait
   bool notesOnPath() const { return jam & kOnPath; }
-  bool notesInPath() const { return jam & (kInSlot | kInEscrow | kOnPath); }
   bool closeRequired() const { return action & 0x100; }
   bool moreInSlot() const { return action & 0x200; }
   bool shutterMoved() const { return action & 0x400000; }
   bool notesRejected() const { return notesInEscrow() || action & 0x02000000; }
-  bool notesLeftByError() const { return notesInPath() || action & 0x02000010; }
+  bool wantsReject() const { return action & 0x02000010; }  // after an error
 };
 
 struct NoteRecord {  // one for each note that the bill checker has seen

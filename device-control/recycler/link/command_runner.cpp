@@ -71,6 +71,7 @@ Answer CommandRunner::send(const CommandRow& row, std::span<const Byte> data, bo
       if (answer.response.result == kResultSuccess) returned = link_.takeAsLost(answer.response);
     }
   }
+  if (!answer.arrived && row.fillsEscrow) expectNotesInEscrow();
   if (!answer.arrived || answer.response.result == kResultDeviceError) answer.code = fail(row, answer, returned);
   for (auto* watcher : watchers_) watcher->after(row, answer);
   return answer;
@@ -138,8 +139,8 @@ void CommandRunner::noteWords(const OperationReply& reply) {
   ReplyWords before;
   {
     const std::lock_guard lock(mutex_);
-    before = std::exchange(words_, now);
-    sensors_ = reply.sensors();
+    before = std::exchange(signs_, {.words = now, .sensors = reply.sensors()}).words;
+    ++replies_;
   }
   TraceAlways(kTag, "# JamInfo : %s", changes(before.jam, now.jam, kJam));
   TraceAlways(kTag, "# MediaInfo : %s", changes(before.media, now.media, kMedia));
@@ -150,17 +151,35 @@ void CommandRunner::noteWords(const OperationReply& reply) {
 
 ReplyWords CommandRunner::lastWords() const {
   const std::lock_guard lock(mutex_);
-  return words_;
+  return signs_.words;
 }
 
 NotePlaces CommandRunner::notePlaces() const {
-  const std::lock_guard lock(mutex_);
-  return notePlacesOf({words_, sensors_, statusFlags_});
+  NoteSigns signs;
+  {
+    const std::lock_guard lock(mutex_);
+    signs = signs_;
+  }
+  signs.statusFlags = statusFlags_;
+  return notePlacesOf(signs, device_.get());
 }
 
-void CommandRunner::assumeNotesInEscrow() {
+void CommandRunner::expectNotesInEscrow() {
   const std::lock_guard lock(mutex_);
-  words_.jam |= ReplyWords::kInEscrow;
+  signs_.expectedInEscrow = true;
+}
+
+bool CommandRunner::hasLeftNotes() const { return notePlaces().any() || lastWords().wantsReject(); }
+
+unsigned CommandRunner::replies() const {
+  const std::lock_guard lock(mutex_);
+  return replies_;
+}
+
+// Another thread may have looked before a command, and come here only behind its reply.
+void CommandRunner::noteSensors(const SensorRecord& sensors, unsigned since) {
+  const std::lock_guard lock(mutex_);
+  if (since == replies_) signs_.sensors = sensors;
 }
 
 void CommandRunner::noteErrorPath(const OperationReply& reply) {
@@ -182,9 +201,11 @@ bool CommandRunner::poll(SensorRecord& sensors) {
   DEV_CMD command;
   command.commandClass = 'P';
   DEV_RESP response;
+  const auto since = replies();
   link_.ExecuteCommand(CQelDevCommWrapper::kMainUnit, command, response);
   if (!hasAnswered(response) || response.data.size() < sensors.size()) return false;  // zeros would say: all is empty
   std::copy_n(response.data.begin(), sensors.size(), sensors.begin());
+  noteSensors(sensors, since);
   follow(utc_.judge(sensors, statusFlags() & kUtcError));
   return true;
 }

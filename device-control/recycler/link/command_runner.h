@@ -51,8 +51,9 @@ class CommandRunner {
   bool poll(SensorRecord& sensors);  // false: no answer
 
   ReplyWords lastWords() const;   // of the last operation reply
-  NotePlaces notePlaces() const;  // by that reply and the status flags
-  void assumeNotesInEscrow();     // until the next one
+  NotePlaces notePlaces() const;  // by that reply, and by the sensors as they are since
+  void expectNotesInEscrow();     // until the next one: an answer has counted some, whatever its signs say
+  bool hasLeftNotes() const;      // for a command that has failed: notes wait for a reject
 
   std::uint8_t statusFlags() const { return statusFlags_; }
   void addStatusFlags(std::uint8_t bits) { statusFlags_ |= bits; }
@@ -66,6 +67,8 @@ class CommandRunner {
   void take(const CommandRow& row, const Answer& answer);
   void follow(LogicalUtc::Verdict verdict);
   void noteWords(const OperationReply& reply);
+  unsigned replies() const;
+  void noteSensors(const SensorRecord& sensors, unsigned since);
   void noteErrorPath(const OperationReply& reply);
   int fail(const CommandRow& row, const Answer& answer, int returned);
 
@@ -79,8 +82,8 @@ class CommandRunner {
 
   std::atomic<std::uint8_t> statusFlags_ = 0;
   std::atomic<bool> linkLost_ = false;
-  mutable std::mutex mutex_;  // guards what follows
-  ReplyWords words_;
-  SensorRecord sensors_;           // that came with them
+  mutable std::mutex mutex_;       // guards what follows
+  NoteSigns signs_;                // without the status flags
+  unsigned replies_ = 0;           // operation replies so far
   std::pair<int, int> errorPath_;  // failing part and path
 };

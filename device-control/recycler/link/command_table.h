@@ -32,7 +32,8 @@ struct CommandRow {
   std::size_t reply = 0;  // where the operation reply begins in the answer; 0: it has none
   CountKind kind = CountKind::None;
   Booking booking = Booking::Never;
-  bool movesNotes = false;  // so the device forgets the notes of the command before
+  bool movesNotes = false;   // so the device forgets the notes of the command before
+  bool fillsEscrow = false;  // without an answer nobody knows whether notes lie there now
   // Set by the sender, in its copy of the row.
   Movement movement{};
   struct Wording {  // in place of `name`: for the tag, in "Failed to ..." and in "AuthFailure ..."
@@ -51,7 +52,7 @@ struct RowOf : CommandRow {
 
 namespace commands {
 
-constexpr bool kMovesNotes = true;
+constexpr bool kMovesNotes = true, kFillsEscrow = true;
 
 inline constexpr RowOf<SystemInfoBody> kSystemInfo({'V', 16, "GetSysInfo", "_GetSysInfo", kAllMarks});
 inline constexpr RowOf<GetInitialInfoBody> kGetInitialInfo({'R', 9, "GetInitialInfo", "_GetInitialInfo", kLinkLost});
@@ -82,16 +83,16 @@ inline constexpr RowOf<RegisterBody> kRegisterSerials({'H', 3, "RegisterSerialNu
 inline constexpr RowOf<DispenseBody> kTakeUp({'7', 142, "Takeup", "_Takeup", kAllMarks, 12, CountKind::Dispense,
                                               Booking::Always, kMovesNotes});
 inline constexpr RowOf<AccountBody> kAccountDispense({'X', 148, "Account", "_Account", kAllMarks, 12, CountKind::None,
-                                                      Booking::Always, kMovesNotes});
+                                                      Booking::Always, kMovesNotes, kFillsEscrow});
 inline constexpr RowOf<AccountBody> kAccountStore({'Y', 148, "Account", "_Account", kAllMarks, 12, CountKind::None,
-                                                   Booking::Always, kMovesNotes});
+                                                   Booking::Always, kMovesNotes, kFillsEscrow});
 // Booked by its sender, as a dispense is.
 inline constexpr RowOf<AccountBody> kTestCash({'X', 148, "Account", "_TestCash", kAllMarks, 12, CountKind::Dispense,
-                                               Booking::Never, kMovesNotes});
+                                               Booking::Never, kMovesNotes, kFillsEscrow});
 
 inline constexpr RowOf<ReadyCashInBody> kReadyCashIn({'1', 11, "ReadyCashIn", "_ReadyCashIn", kAllMarks, 12});
 inline constexpr RowOf<CountBody> kCount({'2', 455, "Count", "CashIn", kAllMarks, 20, CountKind::None, Booking::Never,
-                                          kMovesNotes});
+                                          kMovesNotes, kFillsEscrow});
 inline constexpr RowOf<StoreBody> kStore({'3', 498, "Store", "_Store", kAllMarks, 12, CountKind::Store, Booking::Always,
                                           kMovesNotes});
 inline constexpr RowOf<RollBackBody> kRollBack({'4', 11, "Rollback", "_Rollback", kAllMarks, 12, CountKind::None,
@@ -106,7 +107,8 @@ inline constexpr RowOf<DispenseRejectBody> kDispenseReject({'K', 14, "Reject", "
                                                             CountKind::Retract, Booking::Always, kMovesNotes});
 inline constexpr RowOf<PresentBody> kPresent({'8', 10, "Present", "_Present", kAllMarks, 12});
 inline constexpr RowOf<RetractFromSlotBody> kRetractFromSlot({'A', 11, "Retract", "_RetractFromCSM", kAllMarks, 12,
-                                                              CountKind::None, Booking::OnError, kMovesNotes});
+                                                              CountKind::None, Booking::OnError, kMovesNotes,
+                                                              kFillsEscrow});
 inline constexpr RowOf<RetractBody> kRetract({'B', 17, "Retract", "_Retract", kAllMarks, 12, CountKind::Retract,
                                               Booking::Always, kMovesNotes});
 

@@ -139,7 +139,9 @@ TEST_P(PayingIn, TotalsThatDisagreeAreNotBelieved) {
     startPayIn();
     EXPECT_EQ(count({{100, 1}}), "1:1");
     bench.machine.miscount(miscount);
-    changeCountAnswer([](auto& data) { data.at(kCountReply + 2) = 0; });  // the jam word
+    changeCountAnswer([](auto& data) {  // neither the jam word nor the sensors show the escrow
+      data.at(kCountReply + 2) = data.at(kCountReply + 219 + 1) = 0;
+    });
     EXPECT_EQ(count({{100, 2}}), "(-14)");
     bench.afterCommand = [](char, DEV_RESP&) {};
     EXPECT_EQ(errorCode(), code);

@@ -73,7 +73,7 @@ int Dispenser::deliver(const DispenseOrder& order, Delivered& delivered) {
   constexpr std::string_view kCommandTag = "CMarsk::_Dispense";
   const auto outcome = commands_.dispense(order);
   // The notes of a pay-in may have gone with the rejected ones.
-  if (!runner_.lastWords().notesInEscrow()) RetractedDeposit::abandon(context_);
+  if (runner_.notePlaces().escrow != Notes::Some) RetractedDeposit::abandon(context_);
   delivered = outcome.delivered;
   state_.lastDispensed = outcome.fromCassettes;
   if (order.continuation) laterBundle_ = {delivered, false};
@@ -127,7 +127,7 @@ int Dispenser::Calibrate(int step) {
     state_.dispensePrepared = result == 0;
     return result;
   }
-  if (!runner_.lastWords().notesInPath())
+  if (!runner_.notePlaces().any())
     result = TraceFailure(kCalibrateTag, "Fail to _Ready with return=%d", control_.ready(0));
   if (result == 0) state_.dispensePrepared = false;
   return result;

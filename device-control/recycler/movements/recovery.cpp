@@ -61,10 +61,9 @@ int Recovery::rejectNotes(const RecoveryOptions& options) {
     if (const int result = TraceFailure(kReject, "Failed to _Initialize with return=[%d]",
                                         control_.initialise(options.readsNotes ? Kind::Full : Kind::Normal, true)))
       return result;
-  SensorRecord sensors;
-  if (const int result = readSensors(kReject, sensors)) return result;
-  int result = mayHoldNotesInEscrow() ? commands_.retract(plan.escrowArea, plan.toStacker) : 0;
-  if (result == 0) result = clearSlot(kReject, plan, options, sensors);
+  if (const int result = look(kReject)) return result;
+  int result = mayBeThere(runner_.notePlaces().escrow) ? commands_.retract(plan.escrowArea, plan.toStacker) : 0;
+  if (result == 0) result = clearSlot(kReject, plan, options);
   if (result != 0) return TraceFailure(kReject, "Fail to _Retract with return=%d", result);
   if (options_.GetThread4Ready() & kNoReadyAfterReject) return 0;
   return TraceFailure(kReject, "Failed to _Ready with return=%d", control_.ready(0));
@@ -113,11 +112,10 @@ int Recovery::takeBack(std::uint16_t code, const RetractPlan& plan, const Recove
     state_.lastFailures |= OperationState::kRetractFailed;
     return result;
   }
-  SensorRecord sensors;
-  if (const int result = readSensors(kRetract, sensors)) return result;
+  if (const int result = look(kRetract)) return result;
   if (const int result = TraceFailure(kRetract, "Fail to _Retract with return=%d", clearEscrow(code, plan, options)))
     return result;
-  if (const int result = clearSlot(kRetract, plan, options, sensors)) return result;
+  if (const int result = clearSlot(kRetract, plan, options)) return result;
 
   if (options_.GetThread4Ready() & kNoReadyAfterRetract || code == kToEscrow) return 0;
   if (isReadySkipped() && initialised && wasCleared && runner_.statusFlags() == 0) return 0;
@@ -153,7 +151,8 @@ int Recovery::planFor(std::uint16_t code, RetractPlan& plan) {
 // After an error the parts of the device stand anywhere. A forced retract also looks for notes that nothing shows.
 int Recovery::clearPath(const RetractPlan& plan, const RecoveryOptions& options, bool& initialised) {
   if (runner_.statusFlags() == 0 || state_.recovery & OperationState::kPathCleared) {
-    initialised = options_.GetForceRetract() && !mayHoldNotesInSlot() && !mayHoldNotesInEscrow();
+    const auto places = runner_.notePlaces();
+    initialised = options_.GetForceRetract() && !mayBeThere(places.slot) && !mayBeThere(places.escrow);
     if (!initialised) return 0;
     return TraceFailure(kRetract, "Failed to _Initialize for force retract with return=[%d]",
                         control_.initialise(Kind::Normal, plan.toStacker));
@@ -168,27 +167,28 @@ int Recovery::clearPath(const RetractPlan& plan, const RecoveryOptions& options,
 
 // Its notes go to their area, or into the slot when the bill checker is to see them.
 int Recovery::clearEscrow(std::uint16_t code, const RetractPlan& plan, const RecoveryOptions& options) {
-  if (!mayHoldNotesInEscrow()) return 0;
+  if (!mayBeThere(runner_.notePlaces().escrow)) return 0;
   const bool readsThem = !(state_.recovery & OperationState::kPathCleared) &&
                          options.readsNotes == RecoveryOptions::kAlways && code != kToEscrow;
   if (readsThem || plan.way != Way::ToArea) return control_.initialise(Kind::Full, plan.toStacker);
   return commands_.retract(plan.escrowArea, plan.toStacker);
 }
 
-int Recovery::clearSlot(std::string_view tag, const RetractPlan& plan, const RecoveryOptions& options,
-                        SensorRecord sensors) {
+int Recovery::clearSlot(std::string_view tag, const RetractPlan& plan, const RecoveryOptions& options) {
   for (int attempt = 1; attempt <= plan.attempts; ++attempt) {
-    if (!mayHoldNotesInSlot() && !sensors.notesInSlot()) {
+    if (!mayBeThere(runner_.notePlaces().slot)) {
       TraceAlways(tag, "OutputPosition is Empty!!(%d)", attempt);
       break;
     }
     if (const int result = retractFromSlot(tag, options)) return result;
     if (const int result = TraceFailure(tag, "Failed to _Retract with return=%d", putAway(plan))) return result;
-    if (const int result = readSensors(tag, sensors)) return result;
+    if (const int result = look(tag)) return result;
   }
-  if (plan.way != Way::ToArea || (!sensors.notesInSlot() && !runner_.lastWords().notesInEscrow())) return 0;
+  const auto places = runner_.notePlaces();
+  const bool inSlot = places.slot == Notes::Some;
+  if (plan.way != Way::ToArea || (!inSlot && places.escrow != Notes::Some)) return 0;
   // Another payout would go on top of them.
-  TraceError(tag, "Notes are still in the %s", sensors.notesInSlot() ? "slot" : "escrow");
+  TraceError(tag, "Notes are still in the %s", inSlot ? "slot" : "escrow");
   return xfs::kHardwareError;
 }
 
@@ -226,18 +226,10 @@ int Recovery::putAway(const RetractPlan& plan) {
   return 0;
 }
 
-int Recovery::readSensors(std::string_view tag, SensorRecord& sensors) {
+// For the runner's verdict.
+int Recovery::look(std::string_view tag) {
+  SensorRecord sensors;
   return TraceFailure(tag, "Fail to _Sensor with return=%d", control_.readSensors(sensors));
-}
-
-// After a failed command the sensors alone aren't believed.
-bool Recovery::mayHoldNotesInSlot() const {
-  return runner_.statusFlags() & kCommandFailed || runner_.lastWords().notesInSlot();
-}
-
-// Nobody knows what was done to a device outside its housing.
-bool Recovery::mayHoldNotesInEscrow() const {
-  return runner_.statusFlags() & kOutOfPosition || runner_.lastWords().notesInEscrow();
 }
 
 bool Recovery::isReadySkipped() const {

@@ -40,12 +40,10 @@ class Recovery {
   int takeBack(std::uint16_t code, const RetractPlan& plan, const RecoveryOptions& options, bool wasCleared);
   int clearPath(const RetractPlan& plan, const RecoveryOptions& options, bool& initialised);
   int clearEscrow(std::uint16_t code, const RetractPlan& plan, const RecoveryOptions& options);
-  int clearSlot(std::string_view tag, const RetractPlan& plan, const RecoveryOptions& options, SensorRecord sensors);
+  int clearSlot(std::string_view tag, const RetractPlan& plan, const RecoveryOptions& options);
   int retractFromSlot(std::string_view tag, const RecoveryOptions& options);
   int putAway(const RetractPlan& plan);
-  int readSensors(std::string_view tag, SensorRecord& sensors);
-  bool mayHoldNotesInSlot() const;
-  bool mayHoldNotesInEscrow() const;
+  int look(std::string_view tag);
 
   const Context& context_;
   const CQelVornProperty& options_;

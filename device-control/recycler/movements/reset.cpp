@@ -107,7 +107,7 @@ int Resetter::retract(std::uint8_t mode, RetractRequest request, const RecoveryO
 
 int Resetter::leaveInSlot(std::uint8_t mode) const {
   TraceAlways(kTag, mode & kResetByDispenser ? "## Outputposition CDM" : "## Outputposition CIM");
-  if (!runner_.lastWords().notesInEscrow()) return 0;
+  if (runner_.notePlaces().escrow != Notes::Some) return 0;
   TraceError(kTag, "Notes are still in the escrow");
   return xfs::kHardwareError;
 }
@@ -115,7 +115,7 @@ int Resetter::leaveInSlot(std::uint8_t mode) const {
 // Nothing moves over notes in the slot.
 int Resetter::makeReady(bool sendsReady) {
   constexpr std::uint32_t kNoReadyAfterReset = 0x8;  // of dwThread4Ready
-  if (runner_.lastWords().notesInSlot()) return 0;
+  if (runner_.notePlaces().slot == Notes::Some) return 0;
   if (const int result =
           TraceFailure(kTag, "Failed to VornOpenShutterCheck with return=%d", shutters_.checkBeforeDispense()))
     return result;

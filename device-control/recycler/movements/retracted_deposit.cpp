@@ -21,7 +21,8 @@ RetractedDeposit::RetractedDeposit(const Context& context, bool intoUnits) : con
 }
 
 void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen) {
-  const bool leftInside = context_.runner.lastWords().jam & (ReplyWords::kInEscrow | ReplyWords::kOnPath);
+  const auto places = context_.runner.notePlaces();
+  const bool leftInside = places.escrow == Notes::Some || places.path == Notes::Some;
   if ((intoUnits_ && !listsGain_) || (result != 0 && leftInside)) return;
   // On their way into the retract box notes mostly don't pass the bill checker again: the counts knew them.
   auto doubted = context_.state.levels.copy().doubted;
@@ -46,7 +47,7 @@ void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen
 // With dwRetractToCSM 2 notes are left there on purpose.
 bool RetractedDeposit::findsOthersNotes(const Context& context) {
   const auto& escrow = context.state.cashIn;
-  return context.runner.lastWords().notesInEscrow() && escrow.accepted.empty() && !escrow.hasUntold &&
+  return context.runner.notePlaces().escrow == Notes::Some && escrow.accepted.empty() && !escrow.hasUntold &&
          !context.host.options.IsRetractToCSMMode2() && context.units.record().access()->cashIn.status == kCashInActive;
 }
 

@@ -45,8 +45,6 @@ DeviceStatus::Result DeviceStatus::read(DEVICESTATUS& status) {
   runner_.setLinkLost(false);
   if (device_.get().lacksRejectUnit) sensors[8] &= 0xF5;  // the two sensors of a reject unit
 
-  // Before the first operation reply of this process only the sensors know of what an earlier one has left.
-  if (!units_.areTold() && sensors.notesInEscrow()) runner_.assumeNotesInEscrow();
   judgeNotes(sensors, status);
   judgeShutters(sensors, *outerSensors, status);
   judgePosition(sensors, status);
@@ -75,17 +73,14 @@ bool DeviceStatus::isUnitMissing() const {
 }
 
 void DeviceStatus::judgeNotes(const SensorRecord& sensors, DEVICESTATUS& status) const {
-  const auto words = runner_.lastWords();
+  const auto places = runner_.notePlaces();
   const auto counted = GetCashInNoteTotal(*units_.record().access());
   const bool full = counted >= host_.options.GetMaxAcceptCount();
-  const bool held = full || counted > 0 || words.notesInEscrow();
+  const bool held = full || counted > 0 || places.escrow == Notes::Some;
   status.cashInStacker = full ? kStackerFull : held ? kStackerNotEmpty : kStackerEmpty;
   status.stackerItems = held ? kItemsOutOfReach : kItemsNone;
 
-  // The last of these four sensors belong to the last cassettes: where those aren't fitted, they tell nothing.
-  const int fitted = 0x0F >> (kCassettes - device_.get().cassettes);
-  const bool inPath = words.jam & ReplyWords::kOnPath || sensors.any(0, 0x0E) || sensors.any(1, 0x0C) ||
-                      sensors.any(8, 0x03) || sensors.any(27, 0x6C) || sensors.any(3, 0x1C) || sensors.any(21, fitted);
+  const bool inPath = places.path == Notes::Some;
   status.output.transport = inPath ? kTransportInoperative : kTransportOk;
   status.output.transportStatus = inPath ? kPathNotEmpty : kPathEmpty;
   status.output.status = sensors.notesInSlot() ? kSlotNotEmpty : kSlotEmpty;

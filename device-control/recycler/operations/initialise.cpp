@@ -46,7 +46,7 @@ int Initialiser::Initialize(bool update, bool toStacker) {
   if (state_.initialiseRequired)
     result = closeAndInitialise(toStacker, "Fail to _Initialize(CloseShutter) with return=%d");
   if (update) {
-    if (result == 0 && !runner_.lastWords().notesInPath())
+    if (result == 0 && !runner_.notePlaces().any())
       TraceFailure(kTag, "Fail to _Ready with return=%d", control_.ready(0));
   }
   collector_.finishUnitLog();
