@@ -114,7 +114,7 @@ TEST_P(Marsk, AFailedOpenIsJudgedByWhereTheNotesAre) {
 
   startReady();
   EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
-  bench.afterCommand = [&](char mi, DEV_RESP&) { bench.unplug(mi == 's'); };  // right before the open
+  bench.afterCommand = [&](char, DEV_RESP&) { bench.unplug(true); };  // right before the open
   EXPECT_EQ(recycler->Present(), xfs::kPresentUnknown);
   bench.afterCommand = [](char, DEV_RESP&) {};
   bench.unplug(false);

@@ -10,6 +10,7 @@ namespace {
 
 constexpr std::string_view kOpen = "CMarsk::OpenShutter", kClose = "CMarsk::CloseShutter";
 constexpr std::uint16_t kInputSide = 0x00FF, kOuterSide = 0xFF00;  // of a position
+constexpr std::string_view kTellsMoves = "011105";  // since then an answer says whether the inner shutter has moved
 
 }  // namespace
 
@@ -83,42 +84,47 @@ ShutterState Shutters::state(Shutter which) {
 
 int Shutters::AdjustShutterError(int result, bool outerFailed) {
   constexpr std::string_view kTag = "CMarsk::AdjustShutterError";
-  const bool alone = !outer_->isFitted(), tellsMoves = alone && device_.isAtLeast("011105");
-  if (tellsMoves) TraceAlways(kTag, "### b22 [%d]", runner_.lastWords().shutterMoved());
+  if (!outer_->isFitted() && device_.isAtLeast(kTellsMoves))
+    TraceAlways(kTag, "### b22 [%d]", runner_.lastWords().shutterMoved());
   if (result == 0) return 0;
 
-  // The inner shutter has the last word only when it is the one that failed, and nothing is shut in front of it.
-  auto shutter = alone ? kShutterOpen : outer_->state();
-  const bool byInner = shutter == kShutterOpen && !outerFailed;
-  if (byInner) shutter = status_.innerShutter();
-  TraceAlways(kTag, "Shutter Status [%d]", static_cast<int>(shutter));
-  if (shutter == kShutterUnknown) {
-    TraceError(kTag, "Fail to OpenShutter. Offline!! Return WFS_ERR_CDM_PRERRORUNKNOWN");
-    return xfs::kPresentUnknown;
-  }
-  DEVICESTATUS status;
-  status_.read(status);
-  if (status.device == kDeviceOffline) return xfs::kPresentUnknown;  // it has gone between the two readings
-  if (shutter == kShutterOpen || isEmpty(status.output)) {
-    if (shutter == kShutterOpen)
+  const auto open = look(outerFailed);
+  const auto outcome = outcomeOf(open);
+  TraceAlways(kTag, "Shutter Status [%d]", static_cast<int>(open.decisive().state));
+  switch (outcome) {
+    case OpenOutcome::Unclear:
+      TraceError(kTag, "Fail to OpenShutter. Offline!! Return WFS_ERR_CDM_PRERRORUNKNOWN");
+      return xfs::kPresentUnknown;
+    case OpenOutcome::NotesUntouched:
+      TraceError(kTag, "Fail to OpenShutter. The shutter is never opened. Return WFS_ERR_CDM_PRERRORNOTIEMS.");
+      runner_.addStatusFlags(kCommandFailed);
+      return xfs::kPresentNoItems;
+    case OpenOutcome::NotesWithinReach:
+      TraceError(kTag, "Fail to OpenShutter. Some note can be stolen. Return WFS_ERR_CDM_PRERRORITEMS.");
+      return xfs::kPresentItemsLeft;
+    case OpenOutcome::IsOpen:
       TraceWarning(kTag, "Fail to OpenShutter. But shutter is open. Return SUCCESS. [%d]", result);
-    else
-      TraceWarning(kTag, "Fail to OpenShutter. But Media is taken. Return SUCCESS.");
-    if (alone && isEmpty(status.output)) host_.options.SetCloseShutterPending(true);
-    return 0;
+      break;
+    case OpenOutcome::NotesTaken: TraceWarning(kTag, "Fail to OpenShutter. But Media is taken. Return SUCCESS."); break;
   }
-  if (byInner ? tellsMoves && !control_.mayHaveOpened() : hasOuterNeverOpened(outerFailed)) {
-    TraceError(kTag, "Fail to OpenShutter. The shutter is never opened. Return WFS_ERR_CDM_PRERRORNOTIEMS.");
-    runner_.addStatusFlags(kCommandFailed);
-    return xfs::kPresentNoItems;
-  }
-  TraceError(kTag, "Fail to OpenShutter. Some note can be stolen. Return WFS_ERR_CDM_PRERRORITEMS.");
-  return xfs::kPresentItemsLeft;
+  if (!outer_->isFitted() && open.slot == kSlotEmpty) host_.options.SetCloseShutterPending(true);
+  return 0;
 }
 
-// One that hasn't failed wasn't asked, since the inner shutter failed before it.
-bool Shutters::hasOuterNeverOpened(bool outerFailed) const {
-  return outerFailed ? outer_->hasNeverOpened() : isOnLink(outer_->kind());
+FailedOpen Shutters::look(bool outerFailed) {
+  FailedOpen open{.outerFailed = outerFailed};
+  if (outer_->isFitted()) {
+    // One that wasn't asked hasn't opened. Of a shutter with a library of its own nobody knows.
+    open.outer = {outer_->state(), outerFailed ? outer_->hasNeverOpened() : isOnLink(outer_->kind())};
+  } else {
+    open.outer.state = kShutterOpen;
+    open.inner.neverOpened = device_.isAtLeast(kTellsMoves) && !control_.mayHaveOpened();
+  }
+  SensorRecord sensors;
+  if (control_.readSensors(sensors) != 0) return open;
+  open.inner.state = sensors.innerShutterOpen() ? kShutterOpen : kShutterClosed;
+  open.slot = sensors.notesInSlot() ? kSlotNotEmpty : kSlotEmpty;
+  return open;
 }
 
 int Shutters::close(std::uint16_t position, bool byMode, bool checkOuter) {

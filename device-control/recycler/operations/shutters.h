@@ -4,6 +4,7 @@
 #pragma once
 
 #include "device-control/recycler/operations/device_status.h"
+#include "device-control/recycler/rules/failed_open.h"
 
 class Shutters {
  public:
@@ -29,7 +30,7 @@ class Shutters {
   bool awaitsMoreNotes();
   int readyForNotes(std::uint16_t position);
   int AdjustShutterError(int result, bool outerFailed);
-  bool hasOuterNeverOpened(bool outerFailed) const;
+  FailedOpen look(bool outerFailed);
   bool closesInnerFirst(bool checkOuter);
   int closeInner(std::uint16_t position);
 

@@ -1,0 +1,9 @@
+#include "device-control/recycler/rules/failed_open.h"
+
+OpenOutcome outcomeOf(const FailedOpen& open) {
+  const auto& shutter = open.decisive();
+  if (shutter.state == kShutterUnknown || open.slot == kSlotUnknown) return OpenOutcome::Unclear;
+  if (shutter.state == kShutterOpen) return OpenOutcome::IsOpen;
+  if (open.slot == kSlotEmpty) return OpenOutcome::NotesTaken;
+  return shutter.neverOpened ? OpenOutcome::NotesUntouched : OpenOutcome::NotesWithinReach;
+}

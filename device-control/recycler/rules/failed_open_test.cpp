@@ -1,0 +1,40 @@
+#include "device-control/recycler/rules/failed_open.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(FailedOpen, IsJudgedByShuttersAndNotes) {
+  using enum OpenOutcome;
+  constexpr FailedOpen::Side kShut{kShutterClosed}, kOpen{kShutterOpen}, kUnread{}, kNeverOpened{kShutterClosed, true};
+  constexpr bool kInner = false, kOuter = true;
+  constexpr auto kNotes = kSlotNotEmpty;
+  const struct {
+    bool failed;
+    FailedOpen::Side inner, outer;
+    SlotState slot;
+    OpenOutcome outcome;
+  } kCases[] = {
+      // A single shutter: the outer side stands open.
+      {kInner, kOpen, kOpen, kNotes, IsOpen},
+      {kInner, kOpen, kOpen, kSlotEmpty, IsOpen},
+      {kInner, kShut, kOpen, kSlotEmpty, NotesTaken},
+      {kInner, kShut, kOpen, kNotes, NotesWithinReach},
+      {kInner, kNeverOpened, kOpen, kNotes, NotesUntouched},
+      {kInner, kUnread, kOpen, kSlotUnknown, Unclear},
+      // The outer one stays shut when the inner one has failed, wherever that stands.
+      {kInner, kOpen, kNeverOpened, kNotes, NotesUntouched},
+      {kInner, kShut, kShut, kNotes, NotesWithinReach},
+      {kInner, kShut, kUnread, kNotes, Unclear},
+      {kOuter, kOpen, kShut, kNotes, NotesWithinReach},
+      {kOuter, kOpen, kNeverOpened, kNotes, NotesUntouched},
+      {kOuter, kOpen, kShut, kSlotEmpty, NotesTaken},
+      {kOuter, kOpen, kOpen, kNotes, IsOpen},
+      {kOuter, kOpen, kUnread, kNotes, Unclear},
+      {kOuter, kUnread, kShut, kSlotUnknown, Unclear},
+  };
+  for (const auto& [failed, inner, outer, slot, outcome] : kCases)
+    EXPECT_EQ(outcomeOf({failed, inner, outer, slot}), outcome) << &outcome - &kCases[0].outcome;
+}
+
+}  // namespace
