@@ -15,11 +15,6 @@ constexpr int kStaysSkewed = -1399;  // inside the front only
 
 }  // namespace
 
-int Insertion::close() { return closeSlot(parts_, use_.closeWith, use_.guarded); }
-
-// Else the shutter opens again, so that the customer can clear the slot.
-bool Insertion::isFailedCloseFinal() const { return !use_.guarded || parts_.options.GetShutterControl4HWERR(); }
-
 void Insertion::tellSkewed() {
   if (use_.isPayIn || parts_.events.isLaterVersion())
     parts_.events.attach(kCimNoteError, JsonOut{{"usReason", kNoteSkewed}});
@@ -98,7 +93,7 @@ Insertion::Step Insertion::pass(const DeviceView::Picture& picture) {
                 ending_ == xfs::kTimeOut ? "application timeout" : "cancelled by application");
 
   const auto& slot = picture.status.input;
-  if (isFree(slot)) return handedBack_ ? closeAfterTaking() : waitAtEmptySlot();
+  if (isFree(slot)) return ending_ != 0 || handedBack_ ? closeEmptySlot() : Step();
   if (ending_ == xfs::kCancelled && use_.isPayIn && parts_.options.IsCashInCancel())
     return {Step::To::End, giveBackAfterCancel()};
   if (ending_ == 0 && (isEmpty(slot) || (slot.hand && !judgesSkewed()))) return {};  // a hand: notes may follow
@@ -112,51 +107,53 @@ bool Insertion::judgesSkewed() const {
   return parts_.options.GetIgnoreSkew4CashIn() ? !told_ || skewDue_ : parts_.options.GetSkewDetectionTime() != 0;
 }
 
-// Open, and nothing lies there: nobody has come yet, or he has taken his notes away again.
-Insertion::Step Insertion::waitAtEmptySlot() {
-  if (ending_ == 0) return {};
-  const std::string cause = ending_ == xfs::kTimeOut ? "Timeout. " : "Cancel. ";
+// Nobody has put notes in, or he has taken out what the shutter couldn't close over.
+Insertion::Step Insertion::closeEmptySlot() {
   const int result = close();
-  TraceNormal(use_.tag, "Timeout or cancel shutter close Result(%d)", result);
   const auto picture = parts_.view.refresh();
-  if (!picture.isOnline()) return end(xfs::kHardwareError, cause + "device inoperable.");
-  if (result == 0 && !isEmpty(picture.status.input)) {  // in the last moment
+  if (!picture.isOnline()) return end(xfs::kHardwareError, cause() + "device inoperable.");
+  if (result != 0) return retryClose(result, false);
+  const auto& slot = picture.status.output;
+  if (handedBack_ && slot.shutter != kShutterClosed) {
+    TraceNormal(use_.tag, isFree(slot) ? "success close shutter but shutter open status!"
+                                       : "Items have been inserted after taken note!");
+    return isFree(slot) ? Step::count() : openAgain(kPlainMove);
+  }
+  if (!isEmpty(slot)) {  // in the last moment
+    TraceNormal(use_.tag, "Items have been inserted after taken note");
     tellInserted();
     return Step::count();
   }
-  if (result == 0) {
-    if (told_) parts_.events.attachAtSlot(kCimNotesTaken);
-    return end(ending_, "Stop waiting. Nothing lies in the slot.");
-  }
-  if (isFailedCloseFinal()) return end(result, "Failed to Close Shutter.");
-  return endAtOpenShutter(cause + "Skew event!");
+  if (told_) parts_.events.attachAtSlot(kCimNotesTaken);
+  return end(ending_,
+             handedBack_ ? "Items have been removed after taken note" : "Stop waiting. Nothing lies in the slot.");
 }
 
-// The customer has taken what the shutter couldn't close over.
-Insertion::Step Insertion::closeAfterTaking() {
-  if (const int result = close(); result != 0) {
-    if (isFailedCloseFinal()) return end(result, "Failed to Close Shutter.");
-    if (failsTooOften(parts_, failedCloses_)) return end(xfs::kHardwareError, "Failed to Close Shutter.");
-    if (ending_ != 0) return endAtOpenShutter("The shutter doesn't close.");
-    ++failedCloses_;
-    TraceNormal(use_.tag, "failed to close shutter. open shutter");
-    return openAgain(kPlainMove);
-  }
-  const auto status = parts_.view.refresh().status;
-  const bool closed = status.output.shutter == kShutterClosed;
-  if (!closed && isFree(status.output)) {
-    TraceNormal(use_.tag, "success close shutter but shutter open status!");
-    return Step::count();
-  }
-  if (!closed || !isEmpty(status.output)) {  // notes came in as it closed
-    TraceNormal(use_.tag, "Items have been inserted after taken note%s", closed ? "" : "!");
-    return closed ? Step::count() : openAgain(kPlainMove);
-  }
-  parts_.events.attachAtSlot(kCimNotesTaken);
-  return end(ending_, "Items have been removed after taken note");
+int Insertion::close() {
+  const int result = closeSlot(parts_, use_.closeWith, use_.guarded);
+  if (ending_ != 0) TraceNormal(use_.tag, "Timeout or cancel shutter close Result(%d)", result);
+  return result;
+}
+
+std::string Insertion::cause() const {
+  return ending_ == xfs::kTimeOut ? "Timeout. " : ending_ == xfs::kCancelled ? "Cancel. " : "Stop waiting. ";
+}
+
+// The shutter opens again, so that the customer can clear the slot. Where that is no use, notes are counted anyway.
+Insertion::Step Insertion::retryClose(int result, bool overNotes) {
+  const bool isFinal = !use_.guarded || parts_.options.GetShutterControl4HWERR();
+  if (isFinal || failsTooOften(parts_, failedCloses_++))
+    return overNotes ? Step::count() : end(isFinal ? result : xfs::kHardwareError, "Failed to Close Shutter.");
+  if (ending_ != 0)
+    return end(ReopenAfterRefusal() != 0 ? xfs::kHardwareError : ending_,
+               overNotes ? "WFS_ERR_CANCELED or  WFS_ERR_TIMEOUT occured!" : cause() + "Skew event!");
+  TraceNormal(use_.tag, "failed to close shutter. open shutter");
+  const Step opened = openAgain(kPlainMove);
+  return overNotes && opened.to == Step::To::End ? Step::count() : opened;
 }
 
 Insertion::Step Insertion::openAgain(std::uint16_t position) {
+  handedBack_ = true;
   if (const int result = parts_.recycler.OpenShutter(position, false); result != 0)
     return end(result, "Failed to Open Shutter.");
   return {};
@@ -180,49 +177,20 @@ Insertion::Step Insertion::takeNotes() {
     TraceNormal(use_.tag, "Stop waiting Cash In without Outter Shutter.");
   }
   const int skewed = use_.isPayIn ? CashInSkewTimeCheck() : lookOnceForSkew();
-  if (skewed != 0) return leaveSkewed(skewed);
-  if (use_.isPayIn && parts_.position.hasSkewedNote([this] { return parts_.programs.isCancelRequested(); })) {
+  if (skewed != 0 && skewed != kStaysSkewed && ending_ == 0) return {};  // the next pass sees the time-out or cancel
+  if (skewed != 0 && std::exchange(skewDue_, false)) tellSkewed();
+  const auto cancelled = [this] { return parts_.programs.isCancelRequested(); };
+  if (skewed != 0 || (use_.isPayIn && parts_.position.hasSkewedNote(cancelled))) {
     handedBack_ = true;
-    if (ending_ == 0) return {};
+    if (ending_ == 0 && (skewed == 0 || parts_.options.GetIgnoreSkew4CashIn())) return {};
     parts_.position.leaveToCustomer();
     return end(ending_, "Stop waiting. A skewed note.");
   }
-  if (close() != 0) return retryClose();
-  if (parts_.recycler.CashInSkewNote(0)) {
-    handedBack_ = true;
-    return openAgain(kHandBack);
-  }
+  if (const int result = close(); result != 0) return retryClose(result, true);
+  if (parts_.recycler.CashInSkewNote(0)) return openAgain(kHandBack);
   closeRequired_ = parts_.recycler.IsShutterCloseRequired();
   parts_.view.refresh();
   return Step::count();
-}
-
-Insertion::Step Insertion::leaveSkewed(int skewed) {
-  if (skewed == kStaysSkewed && parts_.options.GetIgnoreSkew4CashIn() && ending_ == 0) {
-    if (std::exchange(skewDue_, false)) tellSkewed();
-    handedBack_ = true;
-    return {};
-  }
-  if (skewed != kStaysSkewed && ending_ == 0) return {};  // the next pass sees the time-out or cancel
-  if (std::exchange(skewDue_, false)) tellSkewed();
-  parts_.position.leaveToCustomer();
-  return end(ending_, "Stop waiting. A skewed note.");
-}
-
-Insertion::Step Insertion::retryClose() {
-  if (isFailedCloseFinal() || failsTooOften(parts_, failedCloses_)) return Step::count();
-  if (ending_ != 0) {
-    TraceNormal(use_.tag, "WFS_ERR_CANCELED or  WFS_ERR_TIMEOUT occured! [%d]", ending_);
-    return endAtOpenShutter("The shutter doesn't close.");
-  }
-  ++failedCloses_;
-  handedBack_ = true;
-  return parts_.recycler.OpenShutter(kPlainMove, false) == 0 ? Step() : Step::count();
-}
-
-// The time is up, or the command was cancelled.
-Insertion::Step Insertion::endAtOpenShutter(std::string_view why) {
-  return end(ReopenAfterRefusal() != 0 ? xfs::kHardwareError : ending_, why);
 }
 
 Insertion::Step Insertion::end(int answer, std::string_view why) const {

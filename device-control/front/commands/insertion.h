@@ -38,20 +38,17 @@ class Insertion {
   };
 
   Step pass(const DeviceView::Picture& picture);
-  Step waitAtEmptySlot();
-  Step closeAfterTaking();
+  Step closeEmptySlot();
   Step takeNotes();
-  Step leaveSkewed(int skewed);
-  Step retryClose();
+  Step retryClose(int result, bool overNotes);
   Step openAgain(std::uint16_t position);
-  Step endAtOpenShutter(std::string_view why);
+  std::string cause() const;
   Step end(int answer, std::string_view why) const;
   int CashInSkewTimeCheck();
   int lookOnceForSkew();
   bool judgesSkewed() const;
   void nap(std::chrono::milliseconds time) const;  // a cancel ends it
   int close();
-  bool isFailedCloseFinal() const;
   void tellInserted();
 
   const FrontParts& parts_;
