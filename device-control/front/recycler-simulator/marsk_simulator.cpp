@@ -9,6 +9,7 @@
 #include "device-control/recycler/operations/capabilities.h"
 #include "device-control/recycler/rules/logical_units.h"
 #include "device-control/recycler/rules/note_types.h"
+#include "device-control/recycler/rules/out_of_service.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
@@ -84,7 +85,7 @@ void CMarskSimulator::heal() {
   const std::lock_guard lock(state_);
   faults_.clear(), refused_.clear(), failingCassettes_.clear();
   skewedLooks_ = statusFlags_ = 0;
-  for (auto& unit : record_.physicalUnits) unit.bINOP = 0;
+  for (auto& unit : record_.physicalUnits) OutOfService::tried(unit);
 }
 
 void CMarskSimulator::setAbnormalMode(bool on) {
@@ -304,7 +305,7 @@ int CMarskSimulator::SetCashUnitInformation(Service service, const LogicalUnits&
   shutterOpen_ = false;
   if (exchange) {
     for (auto& unit : record_.physicalUnits)
-      if (unit.usPStatus == kUnitManipulated) clearMarks(unit);
+      if (unit.usPStatus == kUnitManipulated) OutOfService::exchanged(unit, false);
     units_.mapAnew();
   }
   units_.lock(service, units);
@@ -335,7 +336,7 @@ int CMarskSimulator::GetCheckChangedCashUnitInfo(const DEVICESTATUS& status) {
     const std::lock_guard lock(state_);
     bool back = false;
     for (auto& unit : record_.physicalUnits)
-      if (unit.usPStatus == kUnitManipulated) back = true, unit.bManipulated = 0;
+      if (unit.usPStatus == kUnitManipulated) back = true, OutOfService::works(unit);
     if (!back || status.devicePosition != kInPosition) return 0;
     units_.mapAnew();
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "device-control/front/recycler-simulator/marsk_simulator.h"
+#include "device-control/recycler/rules/out_of_service.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
@@ -15,7 +16,7 @@ int CMarskSimulator::give(PCUINFO& unit, std::size_t place, int wanted) {
   int given = std::min(wanted, static_cast<int>(unit.ulCount));
   if (const auto failing = failingCassettes_.find(static_cast<int>(place)); failing != failingCassettes_.end()) {
     given = std::min(given, failing->second);
-    unit.bINOP = 1;
+    OutOfService::broken(unit);
     failing->second = 0;
   }
   unit.ulCount -= given;

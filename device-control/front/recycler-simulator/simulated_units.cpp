@@ -4,6 +4,7 @@
 
 #include "device-control/recycler/rules/logical_units.h"
 #include "device-control/recycler/rules/note_types.h"
+#include "device-control/recycler/rules/out_of_service.h"
 #include "device-control/recycler/units/rule_options.h"
 #include "device-control/recycler/units/unit_table.h"
 #include "device-control/support/keys.h"
@@ -153,12 +154,12 @@ void SimulatedUnits::readSettings() {
 void SimulatedUnits::updateStatus() {
   for (auto& unit : record_.physicalUnits) {
     const bool missing = simulatorSetting(std::string(unit.szPositionName.view()), "dwMissing", 0) != 0;
-    if (missing) unit.bManipulated = 1;
+    if (missing) OutOfService().pulled(unit);
+    const auto reason = OutOfService().statusOf(unit);
     const auto count = unit.ulCount;
     const bool cassette = (unit.fwType & kRecycles) != 0;
     unit.usPStatus = missing                           ? kUnitMissing
-                     : unit.bManipulated != 0          ? kUnitManipulated
-                     : unit.bINOP != 0                 ? kUnitInoperative
+                     : reason                          ? *reason
                      : unit.fwType == kNotFitted       ? kUnitNoValue
                      : count <= 0                      ? kUnitEmpty
                      : count > (cassette ? 3000 : 200) ? kUnitFull

@@ -4,6 +4,7 @@
 
 #include "device-control/recycler/booking/stand_in_cassette.h"
 #include "device-control/recycler/rules/note_types.h"
+#include "device-control/recycler/rules/out_of_service.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/support/vorn_trace.h"
 
@@ -164,7 +165,7 @@ class Planner {
 
   // A 0 that a unit had anyway is no word of the operator, unless its holder has been out of the device.
   bool mayBeEmptied(std::size_t place) const {
-    return before_[place].ulCount != 0 || before_[roles_.holderOf(place)].bManipulated;
+    return before_[place].ulCount != 0 || OutOfService::wasOut(before_[roles_.holderOf(place)]);
   }
 
   // Nobody knows whose notes are in a cassette that is out of service, so no count can be told for it but 0. Outside

@@ -4,12 +4,13 @@
 #include <array>
 
 #include "device-control/recycler/booking/note_lists.h"
+#include "device-control/recycler/rules/out_of_service.h"
 #include "device-control/recycler/rules/unit_roles.h"
 
 struct CountOptions {
-  bool countsOperations = true;        // dwNumberOfRetractOperations: ulCount of the units that take retracts
-  bool rejectCountOfUnits = false;     // dwulRejectCount4RJCU: the reject unit also shows the cassettes' rejects
-  std::uint32_t followsCassettes = 0;  // dwEnableChangeCashUnitInfo
+  bool countsOperations = true;     // dwNumberOfRetractOperations: ulCount of the units that take retracts
+  bool rejectCountOfUnits = false;  // dwulRejectCount4RJCU: the reject unit also shows the cassettes' rejects
+  OutOfService outOfService{};
 };
 
 // One booking of the device's reject unit.

@@ -92,7 +92,8 @@ bool StandInCassette::book(OPERATIONINFO& record, const UnitRoles& roles, const 
   auto& cassette = units[place];
   bool isSameCassette = false;
   if (backup && !inoperative &&
-      (cassette.usPStatus == kUnitManipulated || cassette.bINOP || cassette.szPositionName != backup->szPositionName)) {
+      (cassette.usPStatus == kUnitManipulated || OutOfService::isInoperative(cassette) ||
+       cassette.szPositionName != backup->szPositionName)) {
     isSameCassette = cassette.serialNumber == backup->serialNumber;
     copyCounts(*backup, cassette);
     inoperative = true;
@@ -128,11 +129,12 @@ bool StandInCassette::book(OPERATIONINFO& record, const UnitRoles& roles, const 
     record.retractOperations = options.countsOperations ? units[kRetractUnit].noteNumbers.total() : 0;
   if (roles.isStoodInFor(kRejectUnit) && options.countsOperations) record.rejectOperations = 0;
 
-  if (options.followsCassettes == 1 && inoperative && (cassette.usPStatus <= kUnitEmpty || isSameCassette)) {
+  const auto follows = options.outOfService.options().follows;
+  if (follows == OutOfService::Follows::Any && inoperative && (cassette.usPStatus <= kUnitEmpty || isSameCassette)) {
     TraceAlways(kTag, isSameCassette ? "Not Change Serial!" : "NotAvailableModeINOP FALSE!");
     inoperative = false;
   }
-  if (options.followsCassettes == 0) inoperative = false;  // from here on its marks alone keep it out of service
+  if (follows == OutOfService::Follows::None) inoperative = false;  // what its record says is enough from here on
   return isShared;
 }
 
@@ -141,22 +143,23 @@ void StandInCassette::lendStatus(PhysicalUnits& units, const UnitRoles& roles) c
   const auto status = roles.standIn() ? units[*roles.standIn()].usPStatus : U16(int{kUnitMissing});
   for (auto* guest : guestsOf(units, roles)) {
     guest->usPStatus = status;
-    if (status <= kUnitEmpty) guest->bINOP = guest->bNotConfiged = 0, guest->usInopMark = 0;
+    if (status <= kUnitEmpty) OutOfService::released(*guest);
   }
 }
 
-void StandInCassette::checkSerialNumber(PhysicalUnits& units, const UnitRoles& roles, std::uint32_t followsCassettes,
-                                        bool manipulatedIfMissing) {
+void StandInCassette::checkSerialNumber(PhysicalUnits& units, const UnitRoles& roles,
+                                        const OutOfService& outOfService) {
   if (!backup || !roles.standIn()) return;
   auto& cassette = units[*roles.standIn()];
   if (cassette.usPStatus >= kUnitInoperative && !inoperative) return;
-  if (followsCassettes == 1 && (inoperative || cassette.serialNumber != backup->serialNumber)) {
+  if (outOfService.options().follows == OutOfService::Follows::Any &&
+      (inoperative || cassette.serialNumber != backup->serialNumber)) {
     TraceError("CMarsk::CheckNotAvailableModeCSTSerialNum", "Change CST SerialNum");
-    cassette.usPStatus = int{manipulatedIfMissing ? kUnitManipulated : kUnitInoperative};
-    cassette.bManipulated = 0;
+    outOfService.options().waits ? outOfService.pulled(cassette) : outOfService.unaccountable(cassette);
+    cassette.usPStatus = int{*outOfService.statusOf(cassette)};
     inoperative = true;
   }
-  keepMarks(cassette);
+  keepOut(cassette, outOfService);
 }
 
 void StandInCassette::takeSetting(PhysicalUnits& units, const UnitRoles& roles, bool emptied, bool exchange) {
@@ -165,20 +168,20 @@ void StandInCassette::takeSetting(PhysicalUnits& units, const UnitRoles& roles, 
   if (emptied && exchange) {
     TraceAlways("CMarsk::ClearNotAvailableModeCount", "PCU_NOT_AVAILABLE_UTC_MODE Clear Inop");
     clearRequested = true;
-    clearMarks(cassette);
+    OutOfService::released(cassette);
     cassette.usPStatus = int{kUnitEmpty};
     lendStatus(units, roles);
   }
   if (!inoperative) backup = cassette;
 }
 
-void StandInCassette::keepMarks(PCUINFO& cassette) const {
+void StandInCassette::keepOut(PCUINFO& cassette, const OutOfService& outOfService) const {
   if (!inoperative) return;
-  if (cassette.usPStatus == kUnitManipulated) cassette.bManipulated = 1;
-  if (cassette.usPStatus == kUnitInoperative) cassette.bINOP = 1, cassette.usInopMark = 1;
+  if (cassette.usPStatus == kUnitManipulated) outOfService.pulled(cassette);
+  if (cassette.usPStatus == kUnitInoperative) OutOfService::broken(cassette);
 }
 
-void StandInCassette::checkShares(PhysicalUnits& units, const UnitRoles& roles, bool manipulatedIfMissing) {
+void StandInCassette::checkShares(PhysicalUnits& units, const UnitRoles& roles, const OutOfService& outOfService) {
   constexpr std::string_view kCheckTag = "CMarsk::CheckCashUnitInop";
   if (!roles.standIn()) return;
   auto& cassette = units[*roles.standIn()];
@@ -194,7 +197,7 @@ void StandInCassette::checkShares(PhysicalUnits& units, const UnitRoles& roles, 
 
   TraceError(kCheckTag, "### Set Inop Flag Logical Total Count[%d] Real Count[%d] ###", shares.total(),
              cassette.ulInterCashInCount);
-  for (auto* unit : sharersOf(units, roles)) unit->bINOP = 1;
-  if (!manipulatedIfMissing) cassette.usInopMark = 1, cassette.bManipulated = 0;
+  for (auto* guest : guestsOf(units, roles)) OutOfService::broken(*guest);
+  outOfService.unaccountable(cassette);
   inoperative = true;
 }

@@ -28,14 +28,13 @@ struct StandInCassette {
   // After the status of each unit is known: those that it stands in for take its status.
   void lendStatus(PhysicalUnits& units, const UnitRoles& roles) const;
   // After the device has told its cassettes.
-  void checkSerialNumber(PhysicalUnits& units, const UnitRoles& roles, std::uint32_t followsCassettes,
-                         bool manipulatedIfMissing);
-  void checkShares(PhysicalUnits& units, const UnitRoles& roles, bool manipulatedIfMissing);
+  void checkSerialNumber(PhysicalUnits& units, const UnitRoles& roles, const OutOfService& outOfService);
+  void checkShares(PhysicalUnits& units, const UnitRoles& roles, const OutOfService& outOfService);
   void rename(const RenamedNotes& renamed);  // another table of note types
   // After an operator's counts. An exchange that has emptied it brings it back into service.
   void takeSetting(PhysicalUnits& units, const UnitRoles& roles, bool emptied, bool exchange);
-  // Puts back the mark that its status tells of, as long as it is out of service.
-  void keepMarks(PCUINFO& cassette) const;
+  // Puts back what its status tells of, as long as nobody knows whose notes it holds.
+  void keepOut(PCUINFO& cassette, const OutOfService& outOfService) const;
 
   std::optional<PCUINFO> backup;  // as last booked or set
   NOTENUMBERLIST reference;       // what the device counts in it

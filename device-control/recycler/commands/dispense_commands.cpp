@@ -209,7 +209,7 @@ void DispenseCommands::takeOutOfService(OPERATIONINFO& record, const OperationRe
   for (std::size_t i = 0; i < kCassettes; ++i) {
     if (reply.picked(i) - static_cast<std::int64_t>(delivered[i]) <= most) continue;
     TraceError(kTag, "CST %d Reject max over", i);
-    record.physicalUnits[i].bINOP = 1;
+    OutOfService::broken(record.physicalUnits[i]);
   }
 }
 

@@ -9,15 +9,12 @@ namespace {
 
 constexpr std::string_view kTag = "CMarsk::Reset";
 
-// False: there is no such cassette, or it had no mark.
-bool unmarkOverflow(OperationRecord& operationRecord) {
+// False: there is no such cassette, or nothing was the matter.
+bool releaseOverflowOf(OperationRecord& operationRecord) {
   const auto record = operationRecord.access();
   const auto place = UnitRoles(*record).overflow();
   if (!place) return false;
-  auto& cassette = record->physicalUnits[*place];
-  if (!cassette.bManipulated && !cassette.bINOP && !cassette.bNotConfiged && !cassette.usInopMark) return false;
-  clearMarks(cassette);
-  cassette.bNotConfiged = 0;
+  if (!OutOfService::released(record->physicalUnits[*place])) return false;
   record.commit();
   return true;
 }
@@ -51,7 +48,7 @@ int Resetter::Reset(std::uint8_t mode, bool retracts, const RetractRequest& requ
   state_.recovery |= OperationState::kPathCleared;
 
   int result = releaseOverflow();
-  checks_.CheckChangedCashUnit(false);
+  checks_.CheckChangedCashUnit();
   if (result == 0) result = retracts ? retract(mode, request, options, wasCleared) : leaveInSlot(mode);
   if (result == 0) result = makeReady(!retracts && !(wasCleared && recovery_.isReadySkipped()));
   if (result == 0) {
@@ -128,10 +125,8 @@ void Resetter::releaseBins(std::uint8_t mode) {
   if (!host_.options.GetCuOKIfMANIP4RTRJ()) return;
   const bool rejectToo = mode & kResetByDispenser || mergesRetracts(units_.roles().mode());
   const auto record = units_.record().access();
-  for (auto place = rejectToo ? kRejectUnit : kRetractUnit; place < kUnits; ++place) {
-    auto& unit = record->physicalUnits[place];
-    unit.bManipulated = unit.bINOP = unit.bNotConfiged = 0;
-  }
+  for (auto place = rejectToo ? kRejectUnit : kRetractUnit; place < kUnits; ++place)
+    OutOfService::released(record->physicalUnits[place]);
   record.commit();
 }
 
@@ -139,7 +134,7 @@ void Resetter::releaseBins(std::uint8_t mode) {
 // configuration is the first to see another cassette there, it marks that one, and a second pass releases it.
 int Resetter::releaseOverflow() {
   if (!host_.options.GetCuOKIfMANIP4RTRJ()) return 0;
-  for (int pass = 0; pass < 2 && unmarkOverflow(units_.record()); ++pass)
+  for (int pass = 0; pass < 2 && releaseOverflowOf(units_.record()); ++pass)
     if (const int result =
             TraceFailure(kTag, "Fail to ConfigureCashInit with return=%d", initialiser_.ConfigureCashInit()))
       return result;

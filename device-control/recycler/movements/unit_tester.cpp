@@ -74,7 +74,7 @@ bool UnitTester::judge(const std::vector<Candidate>& selected, std::span<bool> t
   bool all = true;
   for (const auto& [flag, place, countBefore] : selected) {
     if (units[place].ulCount != countBefore) continue;
-    tested[flag] = units[place].bINOP || units[place].usPStatus == kUnitInoperative;
+    tested[flag] = OutOfService::isInoperative(units[place]) || units[place].usPStatus == kUnitInoperative;
     all = all && tested[flag];
   }
   return all;

@@ -25,6 +25,15 @@ std::bitset<kUnits> pulledWith(std::size_t shown, const UnitRoles& roles) {
   return units;
 }
 
+void traceExchanged(Service service, const OPERATIONINFO& record) {
+  for (const auto& logical : tableOf(service, record).units)
+    for (const auto& known : logical.physicalUnits)
+      if (const auto place = unitAtPosition(record.physicalUnits, known.szPositionName))
+        TraceAlways("CMarsk::CheckChangedCashUnit", "(%s) Exchange (%s):LCU Serial:%s PCU Serial:%s",
+                    service == Service::Cdm ? "CDM" : "CIM", known.szPositionName.view(), printable(known.serialNumber),
+                    printable(record.physicalUnits[*place].serialNumber));
+}
+
 }  // namespace
 
 Exchange::Exchange(const Context& context, CommandSet& commands, Initialiser& initialiser, UnitChecks& checks)
@@ -146,7 +155,7 @@ int Exchange::end(Service service, const LogicalUnits& input) {
   if (!fits(input)) return xfs::kInvalidData;
   if (const int result = noteCassetteOptions(service, input)) return result;
   Units pulled;
-  for (std::size_t place = 0; const auto& unit : units_.table()) pulled[place++] = unit.bManipulated != 0;
+  for (std::size_t place = 0; const auto& unit : units_.table()) pulled[place++] = OutOfService::wasOut(unit);
 
   if (const int result = takeOver(service, input)) {
     setLocks(service, input);
@@ -198,7 +207,6 @@ int Exchange::takeOver(Service service, const LogicalUnits& input) {
     if (result != 0) return TraceFailure(kTag, "Failed to _GetSysInfo with error=[%d]", result);
   }
   state_.recovery |= OperationState::kUnitsMatch;
-  checks_.CheckChangedCashUnit(true);
   return TraceFailure(kTag, "Failed to SetCashUnitInfo with return=%d", setCounts(service, input, true));
 }
 
@@ -218,14 +226,10 @@ bool Exchange::releaseUnits(Service service, const LogicalUnits& input) {
       released |= pulledWith(*unitAtPosition(units, copy.szPositionName), roles);
   // An operator who had it in hand and didn't empty it can't know whose notes are in there.
   if (roles.standIn() && standInNamed_) released.reset(*roles.standIn());
-  for (std::size_t place = 0; place < kUnits; ++place) {
-    auto& unit = units[place];
-    if (released[place] && unit.usPStatus != kUnitMissing && (unit.bManipulated || emptied[place])) {
-      clearMarks(unit);
-      if (place >= kCassettes) unit.bNotConfiged = 0;
-    }
-    if (options_.IsNovalueToInop() && unit.bNotConfiged) unit.bINOP = 1;
-  }
+  traceExchanged(service, *record);
+  for (std::size_t place = 0; place < kUnits; ++place)
+    if (released[place] && units[place].usPStatus != kUnitMissing)
+      OutOfService::exchanged(units[place], emptied[place]);
 
   units_.mapAnew(*record, service == Service::Cdm || options_.GetRecycleMode() != 0);
   units_.setLocks(service, input, *record);
@@ -240,7 +244,8 @@ Exchange::Units Exchange::emptyInoperativeCassettes() {
   if (!options_.GetCuOKIfINOP4EmptyCST()) return empty;
   const auto units = units_.table();
   for (std::size_t place = 0; place < kCassettes; ++place)
-    empty[place] = units[place].bINOP && units[place].ulCount == 0 && checks_.IsCassetteSensorClear(place);
+    empty[place] =
+        OutOfService::isInoperative(units[place]) && units[place].ulCount == 0 && checks_.IsCassetteSensorClear(place);
   return empty;
 }
 
@@ -265,8 +270,8 @@ Exchange::Units Exchange::giveAnotherTry() {
   const auto standIn = UnitRoles(*record).standIn();
   for (std::size_t place = 0; place < kCassettes; ++place) {
     auto& unit = record->physicalUnits[place];
-    tried[place] = unit.bINOP && !unit.bNotConfiged && place != standIn;
-    if (tried[place]) unit.bINOP = 0;
+    tried[place] = OutOfService::isInoperative(unit) && !OutOfService::hasNoValue(unit) && place != standIn;
+    if (tried[place]) OutOfService::tried(unit);
   }
   return tried;
 }
@@ -277,9 +282,10 @@ void Exchange::judgeTried(Units tried, bool initialised) {
   for (std::size_t place = 0; place < kCassettes; ++place) {
     if (!tried[place]) continue;
     auto& unit = record->physicalUnits[place];
-    if (!initialised) unit.bINOP = 1;
-    if (!unit.bINOP) unit.usInopMark = 0;
-    TraceAlways(kTag, unit.bINOP ? "## RC%d is not recovered by EndExchange." : "## RC%d is recovered by EndExchange.",
+    OutOfService::judged(unit, initialised);
+    TraceAlways(kTag,
+                OutOfService::isInoperative(unit) ? "## RC%d is not recovered by EndExchange."
+                                                  : "## RC%d is recovered by EndExchange.",
                 place + 1);
   }
   record.commit();
@@ -298,8 +304,8 @@ void Exchange::forgetErrors() {
 // A cassette that comes back.
 
 bool Exchange::followsCassettes() const {
-  return options_.IsEnableChangeCashUnitInfo() ||
-         (hasExtendedInput(options_, device_) && !options_.GetCuMANIPIfPCUMiss());
+  const auto rule = outOfService(options_).options();
+  return !rule.waits || rule.follows != OutOfService::Follows::None;
 }
 
 // The configuration closes the shutter and may initialise: not over a customer's notes.

@@ -147,6 +147,25 @@ TEST_P(Refill, AnExchangeBringsAnotherCassetteIntoService) {
   EXPECT_EQ(differences(), "");
 }
 
+TEST_P(Refill, WithoutAnExchangeOnlyTheSameCassetteGoesOn) {
+  set("dwCuMANIPIfPCUMiss", 0);
+  startReady();
+  const auto statusAfter = [&](const std::string& serial) {
+    bench.machine.removeCassette(0);
+    recycler->GetCheckChangedCashUnitInfo(status());
+    pull(0, 1000, serial);
+    EXPECT_EQ(recycler->GetCheckChangedCashUnitInfo(status()), 0);
+    return static_cast<int>(cdm().unitOf("A").usStatus);
+  };
+  EXPECT_EQ(statusAfter(""), kUnitOk);
+  EXPECT_EQ(statusAfter("ANOTHERONE"), kUnitInoperative);
+  EXPECT_EQ(statusAfter(""), kUnitInoperative) << "nobody has counted it since";
+  EXPECT_EQ(reset(), 0);
+  EXPECT_EQ(cdm().unitOf("A").usStatus, kUnitInoperative);
+  EXPECT_EQ(exchange(Service::Cdm, cdm()), 0);
+  EXPECT_EQ(cdm().unitOf("A").usStatus, kUnitOk);
+}
+
 TEST_P(Refill, ACassetteThatWasMissingAtTheFirstStartComesIntoService) {
   bench.machine.removeCassette(2);
   startReady();
@@ -231,6 +250,9 @@ TEST_F(Operator, ACassetteChangedWhileTheServiceWasDownNeedsAnExchange) {
   startReady();
   EXPECT_EQ(cdm().unitOf("B").usStatus, kUnitInoperative);
   EXPECT_EQ(inhibited(), 0x0C);
+  bench.machine.failNext('T', "123456");
+  EXPECT_EQ(exchange(Service::Cdm, cdm()), xfs::kHardwareError);
+  EXPECT_EQ(cdm().unitOf("B").usStatus, kUnitInoperative) << "nobody has counted it yet";
   EXPECT_EQ(exchange(Service::Cdm, cdm()), 0);
   EXPECT_EQ(recycler->Dispense({0, 1}, false, delivered), 0);
 }

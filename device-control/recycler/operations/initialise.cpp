@@ -51,7 +51,7 @@ int Initialiser::Initialize(bool update, bool toStacker) {
   }
   collector_.finishUnitLog();
   if (update) {
-    checks_.CheckChangedCashUnit(false);
+    checks_.CheckChangedCashUnit();
     checks_.CheckCashUnitInop();
   }
   if (host_.options.GetReportExtraInfo() != 0) {

@@ -5,6 +5,7 @@
 #include "device-control/recycler/data/record_trace.h"
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/unit_lookup.h"
+#include "device-control/recycler/units/rule_options.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
@@ -47,6 +48,22 @@ void moveCount(PCUINFO& retract, PCUINFO& reject) {
   reject.ulCashInCount += count;
   retract.ulCount = 0;
   retract.noteNumbers.clearCounts();
+}
+
+// The cassettes that a service has seen last, and those that are there.
+void traceKnown(Service service, const OPERATIONINFO& record) {
+  for (const auto& logical : tableOf(service, record).units) {
+    for (const auto& known : logical.physicalUnits) {
+      const auto place = unitAtPosition(record.physicalUnits, known.szPositionName);
+      if (!place) continue;
+      const auto& unit = record.physicalUnits[*place];
+      TraceAlways("CMarsk::CheckChangedCashUnit",
+                  "(%s)%s INOP(%s):LCU Serial:%s PCU Serial:%s \r\nLCU CstType:%s PCU CstType:%s \r\n",
+                  service == Service::Cdm ? "CDM" : "CIM", OutOfService::isInoperative(unit) ? "Enable" : "Disable",
+                  unit.szPositionName.view(), printable(known.serialNumber), printable(unit.serialNumber),
+                  printable(known.CstType), printable(unit.CstType));
+    }
+  }
 }
 
 }  // namespace
@@ -124,10 +141,10 @@ int UnitChecks::inhibitMask() const { return inhibitMask(*units_.record().access
 
 int UnitChecks::inhibitMask(const OPERATIONINFO& record) const {
   if (testMode_ == true) return 0;
-  const bool manipulatedToo = host_.options.GetCuMANIPIfPCUMiss() != 0;
+  const auto rule = outOfService(host_.options);
   int mask = lockedBits(record) | cashInInhibit_;
   for (std::size_t place = 0; const auto& unit : record.physicalUnits) {
-    if (unit.bINOP || unit.bNotConfiged || (unit.bManipulated && manipulatedToo)) mask |= inhibitBits(place);
+    if (rule.statusOf(unit)) mask |= inhibitBits(place);
     ++place;
   }
   return mask;
@@ -187,8 +204,7 @@ bool UnitChecks::judgeRetractUnit(OPERATIONINFO& record, bool mayMove) const {
 
   const auto choice = host_.options.GetCuMove2RJIfCuEmpty();
   if (choice == kTakeOutOfService) {
-    retract.bINOP = 1;
-    retract.usInopMark = 1;
+    OutOfService::broken(retract);
     TraceAlways(kTag, "## Set Inop Flag=%s", retract.szPositionName.view());
   }
   const bool bothCount = *place != kRejectUnit && roles.isCounted(*place) && roles.isCounted(kRejectUnit);
@@ -207,42 +223,18 @@ int UnitChecks::ReapplyCashUnitInfo() {
   return closed == 0 && !stored ? xfs::kInternalError : closed;
 }
 
-void UnitChecks::CheckChangedCashUnit(bool exchange) {
-  if (host_.options.GetCuMANIPIfPCUMiss()) return;
+void UnitChecks::CheckChangedCashUnit() {
+  const auto rule = outOfService(host_.options);
+  if (rule.options().waits) return;
   const auto record = units_.record().access();
-  auto& units = record->physicalUnits;
-  for (const auto service : {Service::Cdm, Service::Cim})
-    for (const auto& logical : tableOf(service, *record).units)
-      for (const auto& known : logical.physicalUnits)
-        if (const auto place = unitAtPosition(units, known.szPositionName))
-          compare(service == Service::Cdm ? "CDM" : "CIM", known, units[*place], *place, exchange);
-  record.commit();
-}
-
-void UnitChecks::compare(std::string_view service, const PCUINFO& known, PCUINFO& unit, std::size_t place,
-                         bool exchange) {
-  constexpr std::string_view kChangedTag = "CMarsk::CheckChangedCashUnit";
-  const auto position = unit.szPositionName.view();
-  if (exchange && !unit.usInopMark) {
-    TraceAlways(kChangedTag, "(%s) Exchange (%s):LCU Serial:%s PCU Serial:%s", service, position,
-                printable(known.serialNumber), printable(unit.serialNumber));
-    unit.bINOP = 0;
-    return;
-  }
-  const bool isSame = isSameCassette(known, unit);
-  TraceAlways(kChangedTag, "(%s)%s INOP(%s):LCU Serial:%s PCU Serial:%s \r\nLCU CstType:%s PCU CstType:%s \r\n",
-              service, isSame ? "Disable" : "Enable", position, printable(known.serialNumber),
-              printable(unit.serialNumber), printable(known.CstType), printable(unit.CstType));
-  if (isSame && unit.bManipulated && !exchange) {
-    unit.bManipulated = 0;
-    unit.usInopMark = 0;
-    if (!unit.bNotConfiged) unit.bINOP = 0;
+  for (std::size_t place = 0; place < record->physicalUnits.size(); ++place) {
+    if (!rule.seenAgain(record->physicalUnits[place])) continue;
     units_.clearInoperableCountsInReset(place);
     isSendRequested_ = true;
-  } else if (!isSame || unit.usInopMark) {
-    unit.bINOP = 1;
-    isSendRequested_ = true;
   }
+  traceKnown(Service::Cdm, *record);
+  traceKnown(Service::Cim, *record);
+  record.commit();
 }
 
 bool UnitChecks::haveCassettesChanged() const {

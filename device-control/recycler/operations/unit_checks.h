@@ -26,9 +26,8 @@ class UnitChecks {
   int CheckCashUnitInop(bool mayMove = false);
   int ReapplyCashUnitInfo();  // the device gets all counts of the table again
 
-  // Without dwCuMANIPIfPCUMiss: a cassette that isn't the one which the services know is out of service until an
-  // exchange, and the same one needs none.
-  void CheckChangedCashUnit(bool exchange);
+  // Units that were out go on, unless they wait for an exchange.
+  void CheckChangedCashUnit();
   // Cassettes differ from those that the settings name: a hardware error until they don't. Only with
   // dwHWErrorIfCSTChange.
   bool haveCassettesChanged() const;
@@ -42,7 +41,6 @@ class UnitChecks {
   void configureMode(const UnitRoles& roles, InitialInfo& info) const;
   void configureTestMode(InitialInfo& info) const;
   bool judgeRetractUnit(OPERATIONINFO& record, bool mayMove) const;
-  void compare(std::string_view service, const PCUINFO& known, PCUINFO& unit, std::size_t place, bool exchange);
 
   Host& host_;
   ControlCommands& control_;

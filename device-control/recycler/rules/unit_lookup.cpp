@@ -65,11 +65,6 @@ void copyCounts(const PCUINFO& from, PCUINFO& to) {
   to.noteNumbers = from.noteNumbers;
 }
 
-void clearMarks(PCUINFO& unit) {
-  unit.bManipulated = unit.bINOP = 0;
-  unit.usInopMark = 0;
-}
-
 void setNotes(PCUINFO& unit, const std::vector<int>& ids) {
   const auto before = unit.noteNumbers;
   unit.noteNumbers = {};

@@ -26,6 +26,5 @@ std::int64_t rejectsOfDispensingUnits(const PhysicalUnits& units);
 bool isUsable(int status);  // ok, high, low or empty
 
 void copyCounts(const PCUINFO& from, PCUINFO& to);  // count, counters, limits and note list
-void clearMarks(PCUINFO& unit);                     // of being manipulated or inoperative
 // The same notes keep their counts. Others become unknown ones: the next booking tells by the total what has come in.
 void setNotes(PCUINFO& unit, const std::vector<int>& ids);

@@ -21,20 +21,16 @@ class Judge {
   }
 
  private:
-  std::optional<UnitStatus> marked(const PCUINFO& unit) const {
-    if (unit.bManipulated && options_.manipulatedIfMissing) return kUnitManipulated;
-    if (unit.bINOP) return kUnitInoperative;
-    if (unit.bNotConfiged) return kUnitNoValue;
-    return {};
-  }
-  bool dockOpen() const { return sensors_.any(8, 0x30) && options_.manipulatedIfMissing; }
+  std::optional<UnitStatus> marked(const PCUINFO& unit) const { return options_.outOfService.statusOf(unit); }
+  bool dockOpen() const { return sensors_.any(8, 0x30) && options_.outOfService.options().waits; }
 
   std::optional<UnitStatus> cassette(std::size_t place) const {
     const auto& unit = units_[place];
     if (sensors_.cassetteMissing(place)) return kUnitMissing;
     if (const auto mark = marked(unit)) return mark;
     if (dockOpen()) return {};
-    auto status = device_ && !unit.bManipulated ? statusOfCassette((*device_)[place]) : cassetteBySensors(place);
+    auto status =
+        device_ && !OutOfService::wasOut(unit) ? statusOfCassette((*device_)[place]) : cassetteBySensors(place);
     if (unit.fwType == kTakesCashIn) return status;
     const auto notes = counted(unit.ulCount);
     if (options_.lowBelow != 0) {
@@ -90,9 +86,9 @@ class Judge {
       return boxStatus(0x07, bySensor || byCount, !bySensor && byCount,
                        maximum != 0 && notesIn(kRetractUnit) >= maximum - kRoomWhenHigh);
     }
-    if ((retract.bManipulated || forgery.bManipulated) && options_.manipulatedIfMissing) return kUnitManipulated;
-    if (retract.bINOP && forgery.bINOP) return kUnitInoperative;
-    if (retract.bNotConfiged && forgery.bNotConfiged) return kUnitNoValue;
+    const auto mark = marked(retract), other = marked(forgery);
+    if (mark == kUnitManipulated || other == kUnitManipulated) return kUnitManipulated;
+    if (mark && mark == other) return mark;
     const bool bySensors = sensors_.any(6, 0x08) && sensors_.any(6, 0x80);
     return boxStatus(0x77, bySensors || (maximum != 0 && inBoth() >= maximum), sensorsDisagree(),
                      maximum != 0 && maxima_[kForgeryUnit] != 0 && inBoth() >= maximum - kRoomWhenHigh);
@@ -149,9 +145,7 @@ void updateStatus(PhysicalUnits& units, const SensorRecord& sensors, const std::
     const auto status = judge.statusOf(i);
     if (!status) continue;
     units[i].usPStatus = *status;
-    if (*status != kUnitMissing) continue;
-    units[i].bManipulated = 1;
-    if (options.manipulatedIfMissing) units[i].bINOP = 0;
+    if (*status == kUnitMissing) options.outOfService.pulled(units[i]);
   }
   const auto& roles = options.roles;
   if (roles.mirrored()) units[kRejectUnit].usPStatus = units[*roles.mirrored()].usPStatus;

@@ -7,11 +7,12 @@
 
 #include "device-control/recycler/data/records.h"
 #include "device-control/recycler/data/reply_view.h"
+#include "device-control/recycler/rules/out_of_service.h"
 #include "device-control/recycler/rules/unit_roles.h"
 
 struct StatusOptions {
-  bool p6 = false;                            // dwP6Control: the forgery unit stands for itself
-  bool manipulatedIfMissing = true;           // dwCuMANIPIfPCUMiss
+  bool p6 = false;  // dwP6Control: the forgery unit stands for itself
+  OutOfService outOfService{};
   bool emptyBySensors = false;                // dwEnableSensorStatus4UTC
   bool highInsteadOfFull = false;             // dwRtToRjcIfBinFull: a full retract unit isn't the end, rejects go on
   bool highIfSensorsDisagree = false;         // dwSetHighIfNotDetectFullSensor4RT

@@ -19,14 +19,14 @@ SensorRecord sensors(std::initializer_list<std::pair<int, int>> bytes) {
 
 TEST(UnitStatus, TheDeviceDecidesOnceItHasToldItsUnits) {
   auto units = eightUnits();
-  units[3].bINOP = 1;
-  units[4].bManipulated = 1;
+  OutOfService::broken(units[3]);
+  OutOfService().pulled(units[4]);
   const auto seen = sensors({{9, 0x1F}, {20, 0x04}});
   updateStatus(units, seen, UnitStatusBytes({0x10, 0x08, 0x01, 0x00, 0x00, 0x03, 0, 0}), {}, {});
   const int expected[] = {kUnitFull,        kUnitHigh, kUnitMissing, kUnitInoperative,
                           kUnitManipulated, kUnitHigh, kUnitEmpty,   kUnitEmpty};
   for (std::size_t i = 0; i < kUnits; ++i) EXPECT_EQ(units[i].usPStatus, expected[i]) << i;
-  EXPECT_EQ(units[2].bManipulated, 1);  // it comes back as one that the service doesn't know
+  EXPECT_TRUE(OutOfService::wasOut(units[2]));
 
   units = eightUnits();
   updateStatus(units, seen, {}, {}, {});

@@ -24,17 +24,6 @@ bool CheckLcuTableIntegrity(const OPERATIONINFO& record) {
   return false;
 }
 
-// The services know the cassettes that were counted last. Another one still has to be when they see new tables.
-void keepKnown(const LogicalUnits& before, LogicalUnits& now) {
-  for (auto& unit : now.units)
-    for (auto& copy : unit.physicalUnits)
-      for (const auto& old : before.units)
-        for (const auto& known : old.physicalUnits)
-          if (known.szPositionName == copy.szPositionName && known.serialNumber != kSerialOfSharedE &&
-              copy.serialNumber != kSerialOfSharedE)
-            copy.serialNumber = known.serialNumber, copy.CstType = known.CstType;
-}
-
 // Some modes don't count a unit of the device; the settings keep what lies there meanwhile.
 UnitNotes lastKnownNotes(const PhysicalUnits& units, const UnitRoles& roles) {
   UnitNotes notes{};
@@ -101,8 +90,7 @@ void CashUnits::noteReport(const OperationReply& reply, CountKind kind, const Mo
     if (status != kUnitInoperative) continue;
     if (inoperable_.accept(*record, i, kind, accepted_[i] & kInoperativeBit)) {
       TraceAlways("CMarsk::UpdateCommonInfo", "Set INOP flag");
-      record->physicalUnits[i].bINOP = 1;
-      record->physicalUnits[i].usInopMark = 1;
+      OutOfService::broken(record->physicalUnits[i]);
     } else {
       accepted[i] &= static_cast<Byte>(~kInoperativeBit);
     }
@@ -146,9 +134,9 @@ void CashUnits::releaseManipulated() {
   const auto record = record_.access();
   auto& units = record->physicalUnits;
   for (std::size_t i = 0; i < units.size(); ++i) {
-    if (units[i].usPStatus > kUnitEmpty || units[i].bManipulated == 0) continue;
+    if (units[i].usPStatus > kUnitEmpty || !OutOfService::wasOut(units[i])) continue;
     TraceInformation("CMarsk::_Ready", "## m_PCUInfo.PCU[%d].bManipulated [1] -> [0]", i);
-    units[i].bManipulated = 0;
+    OutOfService::works(units[i]);
   }
 }
 
@@ -178,12 +166,8 @@ void CashUnits::follow(OPERATIONINFO& record, const UnitNews& news) {
   }
   bringTotals(table.origins);
 
-  const bool mapsAnew = news.mapsAnew || mapsAnew_ || !CheckLcuTableIntegrity(record);
-  if (mapsAnew) record.cimUnits = record.cdmUnits = {};
+  if (news.mapsAnew || mapsAnew_ || !CheckLcuTableIntegrity(record)) record.cimUnits = record.cdmUnits = {};
   finishTable(record, news.told.sensors);
-  if (mapsAnew && !options_.IsEnableChangeCashUnitInfo())
-    for (const auto service : {Service::Cdm, Service::Cim})
-      keepKnown(tableOf(service, *before), tableOf(service, record));
   const bool otherUnits = record.recycleMode != before->recycleMode || record.unitMapping != before->unitMapping;
   const bool otherNotes = !std::ranges::equal(record.physicalUnits, units, [](const auto& unit, const auto& old) {
     return unit.ulValues == old.ulValues && unit.fwType == old.fwType;
@@ -217,8 +201,7 @@ void CashUnits::checkStandInSerialNumber() {
   const auto record = record_.access();
   const UnitRoles roles(*record);
   if (!roles.standIn()) return;
-  booking_.standIn.checkSerialNumber(record->physicalUnits, roles, options_.GetEnableChangeCashUnitInfo(),
-                                     options_.GetCuMANIPIfPCUMiss() != 0);
+  booking_.standIn.checkSerialNumber(record->physicalUnits, roles, outOfService(options_));
   record.commit();
 }
 
@@ -249,7 +232,8 @@ void CashUnits::mapAnew(OPERATIONINFO& record, bool dispenserToo) {
 CountSetting CashUnits::planSetting(const LogicalUnits& input, SettingOptions options) {
   const auto record = record_.access();
   options.standInInoperative = booking_.standIn.inoperative;
-  if (const auto place = UnitRoles(*record).standIn()) booking_.standIn.keepMarks(record->physicalUnits[*place]);
+  if (const auto place = UnitRoles(*record).standIn())
+    booking_.standIn.keepOut(record->physicalUnits[*place], outOfService(options_));
   return ::planSetting(input, *record, options);
 }
 
@@ -277,13 +261,14 @@ void CashUnits::setLocks(Service service, const LogicalUnits& request, OPERATION
 }
 
 void CashUnits::checkStandInShares(OPERATIONINFO& record) {
-  booking_.standIn.checkShares(record.physicalUnits, UnitRoles(record), options_.GetCuMANIPIfPCUMiss() != 0);
+  booking_.standIn.checkShares(record.physicalUnits, UnitRoles(record), outOfService(options_));
 }
 
 void CashUnits::clearInoperableCounts(std::bitset<kUnits> exchanged) {
   const auto record = record_.access();
   for (std::size_t place = 0; place < record->physicalUnits.size(); ++place) {
     const auto& unit = record->physicalUnits[place];
-    if (exchanged[place] && !unit.bManipulated && isUsable(unit.usPStatus)) inoperable_.clearAfterExchange(place);
+    if (exchanged[place] && !OutOfService::wasOut(unit) && isUsable(unit.usPStatus))
+      inoperable_.clearAfterExchange(place);
   }
 }

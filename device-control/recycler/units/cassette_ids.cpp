@@ -1,5 +1,6 @@
 #include "device-control/recycler/units/cassette_ids.h"
 
+#include "device-control/recycler/rules/out_of_service.h"
 #include "device-control/recycler/rules/unit_roles.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
@@ -37,7 +38,7 @@ bool CheckCassetteIds(PhysicalUnits& units) {
                                     [&](const PCUINFO& each) { return hasId(each) && each.szUnitID == unit.szUnitID; });
     if (!hasId(unit) || (same == 1 && unit.szUnitID != kBlankUnitId)) continue;
     TraceAlways(kTag, "## Set INOP Flag %d:[%s]", i, unit.szUnitID.view());
-    unit.bINOP = 1;
+    OutOfService::broken(unit);
     distinct = false;
   }
   return distinct;

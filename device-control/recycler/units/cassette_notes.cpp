@@ -89,7 +89,7 @@ void CassetteNotes::find(PCUINFO& unit, std::size_t place, int nation) const {
     ids = usual(unit, types_, currency);
   }
   set(unit, ids);
-  if (unit.bNotConfiged)
+  if (OutOfService::hasNoValue(unit))
     TraceWarning(kTag, "%s has no value: its nation is %d, and no note type of currency \"%s\" fits its settings",
                  unit.szPositionName.view(), nation, printable(currency));
 }
@@ -118,14 +118,12 @@ void CassetteNotes::judgeType(PCUINFO& unit, const NoteIds& ids, const Currency&
 }
 
 void CassetteNotes::set(PCUINFO& unit, NoteIds ids) const {
-  const bool all = takesAllNotes(unit), hadNoValue = unit.bNotConfiged != 0, hasNotes = !ids.empty();
+  const bool all = takesAllNotes(unit);
   unit.ulValues = all ? 0 : commonValue(types_, ids);
   if (all) ids.push_back(0);
   if (!all) unit.fwItemType = unit.fwType == kDispenses ? kNoNotes : kOwnNotes;
   setNotes(unit, ids);
-  unit.bNotConfiged = unit.ulValues == 0 && unit.fwType != kTakesCashIn;
-  if (unit.bNotConfiged && !hasNotes && !options_.GetCuMANIPIfPCUMiss()) unit.bINOP = 1;
-  if (hadNoValue && !unit.bNotConfiged && !unit.usInopMark) unit.bINOP = 0;
+  OutOfService::valued(unit, unit.ulValues != 0 || unit.fwType == kTakesCashIn);
 }
 
 // "1/0/3,1/0/4": nation, series and index of each note type, stored under currency and note-set digits.

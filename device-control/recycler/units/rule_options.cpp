@@ -6,6 +6,13 @@ bool hasExtendedInput(const CQelVornProperty& options, const DeviceFacts& device
   return !options.IsCreateCSTFromEP() && (anyFirmware || device.isAtLeast("010711"));
 }
 
+OutOfService outOfService(const CQelVornProperty& options) {
+  const bool waits = options.GetCuMANIPIfPCUMiss() != 0;
+  return OutOfService({.waits = waits,
+                       .follows = OutOfService::Follows{options.GetEnableChangeCashUnitInfo()},
+                       .noValueIsInoperative = !waits || options.IsNovalueToInop()});
+}
+
 PhysicalType typeOfRecyclingCassette(const CQelVornProperty& options) {
   if (options.GetRecycleMode()) return kRecycles;
   return options.GetNonRecycleType() ? kTakesCashIn : kDispenses;
@@ -33,7 +40,7 @@ MappingOptions mappingOptions(const CQelVornProperty& options, const DeviceFacts
 
 StatusOptions statusOptions(const CQelVornProperty& options, const DeviceFacts& device, const OPERATIONINFO& record) {
   return {.p6 = options.GetP6Control() != 0,
-          .manipulatedIfMissing = options.GetCuMANIPIfPCUMiss() != 0,
+          .outOfService = outOfService(options),
           .emptyBySensors = options.GetEnableSensorStatus4UTC() != 0,
           .highInsteadOfFull = options.GetRtToRjcIfBinFull() != 0,
           .highIfSensorsDisagree = options.GetSetHighIfNotDetectFullSensor4RT() != 0,
@@ -47,5 +54,5 @@ StatusOptions statusOptions(const CQelVornProperty& options, const DeviceFacts& 
 CountOptions countOptions(const CQelVornProperty& options) {
   return {.countsOperations = options.GetNumberOfRetractOperations() != 0,
           .rejectCountOfUnits = options.GetulRejectCount4RJCU() != 0,
-          .followsCassettes = options.GetEnableChangeCashUnitInfo()};
+          .outOfService = outOfService(options)};
 }

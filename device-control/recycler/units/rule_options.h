@@ -10,6 +10,7 @@
 // Cassettes are set up by the settings of the host and not by their switches.
 bool hasExtendedInput(const CQelVornProperty& options, const DeviceFacts& device, bool anyFirmware = false);
 
+OutOfService outOfService(const CQelVornProperty& options);
 PhysicalType typeOfRecyclingCassette(const CQelVornProperty& options);  // what one with that switch is used for
 
 // The unit mode in these two is the one that the record's tables were built for.

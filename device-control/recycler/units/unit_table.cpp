@@ -5,6 +5,7 @@
 #include "device-control/recycler/data/areas.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/recycler/units/cassette_ids.h"
+#include "device-control/recycler/units/rule_options.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/vorn_trace.h"
@@ -64,7 +65,7 @@ class Follower {
         notes_(settings.options, settings.device, record.noteTypes, news.types, news.currencies),
         ownIds_(IsCassetteIdFromDevice(settings.options, settings.device)),
         brings_(options_.IsEnableChangeCashUnitInfo()),
-        staysManipulated_(options_.GetCuMANIPIfPCUMiss() != 0) {}
+        outOfService_(outOfService(settings.options)) {}
 
   UnitTable follow() {
     TraceAlways(kTag, "## USE Dip switch mode %d", !notes_.followSwitches());
@@ -146,8 +147,8 @@ class Follower {
       TraceAlways(kTag, "## index[%d]fwType[%X]fwItemType[%X]", place, unit.fwType, unit.fwItemType);
       unit.fwItemType = kOwnNotes;
     }
-    if (out && unit.serialNumber == kNoCassette && (staysManipulated_ || notes_.followSwitches()))
-      unit.bNotConfiged = 1;
+    if (out && unit.serialNumber == kNoCassette && (outOfService_.options().waits || notes_.followSwitches()))
+      OutOfService::valued(unit, false);
   }
 
   void beginAnew(PCUINFO& unit, std::size_t place) {
@@ -179,6 +180,7 @@ class Follower {
     unit.fwItemType = kAllNotes;
     unit.serialNumber = serialNumber;
     unit.CstType = "00000";
+    OutOfService::valued(unit, true);
     notes_.takeAll(unit);
   }
 
@@ -205,15 +207,14 @@ class Follower {
     if (origin == place) return;
     unit.serialNumber = brings_ && isKnown(origin) ? before_[origin].serialNumber : Text<10>(kNoCassette);
     if (brings_) unit.CstType = before_[origin].CstType;
+    if (brings_ && isKnown(origin)) outOfService_.replaced(unit, &before_[origin]);
   }
 
   void demandCount(PCUINFO& unit, std::size_t place) const {
     TraceWarning(kTag, "PCU[%d] info changed", place);
-    unit.bManipulated = 1;
-    if (!options_.IsChangeCashUnitInfoMode2() || staysManipulated_) return;
-    if (!placeBefore(unit.serialNumber)) unit.bINOP = 1;
-    unit.bManipulated = 0;
-    TraceAlways(kTag, "## index[%d] bINOP[%s]", place, unit.bINOP ? "INOP" : "NOT INOP");
+    const auto from = placeBefore(unit.serialNumber);
+    outOfService_.replaced(unit, from ? &before_[*from] : nullptr);
+    TraceAlways(kTag, "## index[%d] bINOP[%s]", place, OutOfService::isInoperative(unit) ? "INOP" : "NOT INOP");
   }
 
   // One cassette may be the place for suspect notes.
@@ -233,7 +234,6 @@ class Follower {
       if (!brings_ || origin == place || !isKnown(origin)) continue;
       for (const auto field : {&PCUINFO::ulMaximum, &PCUINFO::ulMinimum, &PCUINFO::ulInitialCount})
         unit.*field = before_[origin].*field;
-      unit.usInopMark = before_[origin].usInopMark;
     }
   }
 
@@ -243,10 +243,10 @@ class Follower {
   const CQelVornProperty& options_;
   const CassetteOptions& exchanged_;
   const CassetteNotes notes_;
-  const bool ownIds_;            // cassettes tell their own unit IDs
-  const bool brings_;            // a cassette brings along what belongs to it
-  const bool staysManipulated_;  // until an exchange
-  std::bitset<kUnits> new_;      // these take the limits of the settings
+  const bool ownIds_;  // cassettes tell their own unit IDs
+  const bool brings_;  // a cassette brings along what belongs to it
+  const OutOfService outOfService_;
+  std::bitset<kUnits> new_;  // these take the limits of the settings
   UnitTable table_;
 };
 

@@ -1,0 +1,68 @@
+#include "device-control/recycler/rules/out_of_service.h"
+
+// bManipulated: it was out. bINOP: it is uncounted or broken. usInopMark: it is broken, or it was and is tried again.
+// bNotConfiged: it has no value.
+
+std::optional<UnitStatus> OutOfService::statusOf(const PCUINFO& unit) const {
+  if (wasOut(unit) && options_.waits) return kUnitManipulated;
+  if (isInoperative(unit)) return kUnitInoperative;
+  if (hasNoValue(unit)) return options_.noValueIsInoperative ? kUnitInoperative : kUnitNoValue;
+  return {};
+}
+
+void OutOfService::pulled(PCUINFO& unit) const {
+  unit.bManipulated = 1;
+  if (options_.waits) unit.bINOP = 0;  // the exchange ends that, too
+}
+
+void OutOfService::replaced(PCUINFO& unit, const PCUINFO* before) const {
+  const bool comesBroken = before && before->usInopMark != 0;
+  const bool goesOn = options_.follows == Follows::Any || (options_.follows == Follows::Moved && before);
+  unit.bManipulated = 1;
+  unit.bINOP = comesBroken || (!goesOn && !options_.waits);
+  unit.usInopMark = int{comesBroken};
+}
+
+void OutOfService::broken(PCUINFO& unit) {
+  unit.bINOP = 1;
+  unit.usInopMark = 1;
+}
+
+void OutOfService::unaccountable(PCUINFO& unit) const {
+  broken(unit);
+  if (!options_.waits) unit.bManipulated = 0;
+}
+
+void OutOfService::valued(PCUINFO& unit, bool hasValue) { unit.bNotConfiged = !hasValue; }
+
+bool OutOfService::seenAgain(PCUINFO& unit) const {
+  if (options_.waits) return false;
+  const bool isBroken = unit.usInopMark != 0, isBack = wasOut(unit);
+  if (isBroken) unit.bINOP = !isBack;  // also when a kill has interrupted its try
+  if (isBack) unit.usInopMark = 0;
+  unit.bManipulated = 0;
+  return isBack;
+}
+
+void OutOfService::exchanged(PCUINFO& unit, bool isEmpty) {
+  const bool isBroken = unit.usInopMark != 0;
+  unit.bINOP = isBroken && !wasOut(unit) && !isEmpty;
+  unit.usInopMark = int{isInoperative(unit)};
+  unit.bManipulated = 0;
+}
+
+void OutOfService::tried(PCUINFO& unit) { unit.bINOP = 0; }
+
+void OutOfService::judged(PCUINFO& unit, bool wasTried) {
+  if (!wasTried) unit.bINOP = 1;
+  if (!isInoperative(unit)) unit.usInopMark = 0;
+}
+
+void OutOfService::works(PCUINFO& unit) { unit.bManipulated = 0; }
+
+bool OutOfService::released(PCUINFO& unit) {
+  const bool wasNoted = wasOut(unit) || isInoperative(unit) || hasNoValue(unit) || unit.usInopMark != 0;
+  unit.bManipulated = unit.bINOP = unit.bNotConfiged = 0;
+  unit.usInopMark = 0;
+  return wasNoted;
+}
