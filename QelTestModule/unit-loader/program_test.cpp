@@ -60,6 +60,28 @@ TEST(UnitLoader, DoesWhatAScriptAsksFor) {
   EXPECT_EQ(textOf(sites[0].unit.marsk.image('D')), "FIRMWARE");
 }
 
+// Their answers fill the last packet, and no empty one follows. An older answer that comes first hides no refusal.
+TEST(UnitLoader, LoadsEachBillChecker) {
+  const std::pair<std::string, bool> stories[] = {
+      {"Marsk", false}, {"Sorvel", false}, {"Kintra", false}, {"Jespar", false}, {"Quillo", false},
+      {"Obrix", false}, {"Melvic", false}, {"Marsk", true},   {"Sorvel", true},  {"Jespar", true}};
+  std::deque<Installation> sites;
+  for (const auto& [word, isRefused] : stories) {
+    auto& site = sites.emplace_back(word);
+    site.unit.checker.fault({.kind = FaultKind::NoEmptyPacket, .times = Fault::kAlways});
+    if (isRefused) {
+      site.unit.checker.fault({.kind = FaultKind::OldAnswerFirst, .mi = 'D'});
+      site.unit.checker.fault({.kind = FaultKind::Refuse, .mi = 'D', .text = "NUS3123"});
+    }
+    site.start({"-U:" + word + " -C:D -S:BC:EPAP -V:THIS/" + Installation::kFirmware});
+  }
+  for (std::size_t i = 0; i < sites.size(); ++i) {
+    const auto& [word, isRefused] = stories[i];
+    EXPECT_EQ(sites[i].program->exitCode(), isRefused ? 11 : 0) << word << ": " << sites[i].output();
+    EXPECT_EQ(sites[i].unit.checker.runs('D'), isRefused ? 0 : 1) << word;
+  }
+}
+
 TEST(UnitLoader, ServesTheCheckersOfJesparAndQuillo) {
   const std::string file = " -V:THIS/" + std::string(Installation::kFirmware), image = "4649524d57415245\n";
   const std::string restart = "c051000000004000\n";
