@@ -15,15 +15,19 @@ void AnswerLedger::opened() {
 AnswerLedger::Time AnswerLedger::clearAt(const Command& next) const {
   Time end;
   if (!next.isGrave || !heard_) return end;
-  if (owesAlike(next)) end = *heard_ + std::max(waits_.silence, 2 * slowest_);
+  if (owesAlike(next)) end = *heard_ + settling();
   if (!namesCode_ && inherited_ != Inherited::Nothing)
     end = std::max(end, *heard_ + std::min(waits_.silence, std::max(waits_.late, 2 * slowest_)));
   return end;
 }
 
+// A device that needs longer for each of its answers may owe the next one for as long again.
+AnswerLedger::milliseconds AnswerLedger::settling() const {
+  return std::max(waits_.silence, std::min(waits_.longest, 2 * slowest_));
+}
+
 void AnswerLedger::sent(const Command& command, Time now) {
-  // One that needs longer for each of its answers may owe the next one for as long again.
-  if (heard_ && now > *heard_ + std::max(waits_.silence, 2 * slowest_)) owed_.clear();
+  if (heard_ && now >= *heard_ + settling()) owed_.clear();
   if (decidedAt_ && now >= *decidedAt_) {
     for (Owed& answer : owed_) answer.isSure = false;
     inherited_ = std::max(inherited_, command.isGrave ? Inherited::Nothing : Inherited::Hardly);
@@ -39,7 +43,10 @@ AnswerLedger::Verdict AnswerLedger::heard(std::optional<Byte> code, Time now) {
   const bool overtook = owesEarlier();
   const bool isForeign = namesCode_ && code && *code != present_.code;
   tickOff(isForeign ? *code : present_.code, now);
-  if (isForeign || (present_.isGrave && owesAlike(present_))) return {Verdict::DropIt};
+  if (isForeign || (present_.isGrave && owesAlike(present_))) {
+    if (decidedAt_ && owesAlike(present_)) decidedAt_ = now + waits_.late;  // the device was busy with this one
+    return {Verdict::DropIt, decidedAt_.value_or(now)};
+  }
   const auto wait = overtook ? waits_.late : patience();
   decidedAt_ = now + wait;
   return {wait == milliseconds(0) ? Verdict::Yours : Verdict::WaitUntil, *decidedAt_};
@@ -49,7 +56,7 @@ AnswerLedger::Verdict AnswerLedger::heard(std::optional<Byte> code, Time now) {
 AnswerLedger::milliseconds AnswerLedger::patience() const {
   const bool mayInherit = inherited_ == Inherited::Perhaps;
   if (mayInherit && !namesCode_) return std::clamp(slowest_, waits_.inherited, waits_.late);
-  const bool isOwn = namesCode_ && !owesAlike(present_) && !mayInherit && !present_.isGrave && inSeries_;
+  const bool isOwn = inSeries_ && !owesAlike(present_) && !mayInherit && !present_.isGrave;
   return isOwn ? milliseconds(0) : waits_.glance;
 }
 

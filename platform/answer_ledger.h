@@ -23,9 +23,11 @@ class AnswerLedger {
 
   struct Waits {
     milliseconds glance{5};        // an empty pipe stays so for this time
+    milliseconds series{50};       // a command that follows an answer so soon belongs to a quick series
     milliseconds inherited{200};   // from an answer for an earlier program to our own, unless the device is slow
     milliseconds late{1'000};      // from a late answer to the right one
     milliseconds silence{10'000};  // a device that has answered and then keeps silent so long owes nothing
+    milliseconds longest{20'000};  // nor does a slow one; no client waits longer for its command to go out
   };
 
   struct Command {
@@ -37,16 +39,19 @@ class AnswerLedger {
 
   struct Verdict {
     enum What { DropIt, Yours, WaitUntil /* yours, unless a later one comes by then */ } what;
-    Time until = {};
+    Time until = {};  // with `DropIt`: the same for the one before, which is still kept
   };
 
   // `namesCode`: each answer tells the code of its command.
   AnswerLedger(bool namesCode, const Waits& waits) : namesCode_(namesCode), waits_(waits) {}
 
   void opened();  // an earlier program may have left answers behind
-  // One that nobody asked for lies ready, or comes right before the right one. So each command takes a `glance` at the
-  // pipe before it goes out and behind its answer, unless it follows the last answer at once: a series stays quick.
-  bool isSeries(Time now) const { return decidedAt_ && now < *decidedAt_ + waits_.glance; }
+  // An answer that nobody asked for may lie ready, or come right before the right one. So each command has a `glance`
+  // at the pipe before it goes out and behind its answer. Only a quick series is spared that, where answers tell their
+  // codes.
+  bool isSeries(Time now) const {
+    return namesCode_ && decidedAt_ && now >= *decidedAt_ && now < *decidedAt_ + waits_.series;
+  }
   Time clearAt(const Command& next) const;
   void dropped(Byte code, Time now) { tickOff(code, now); }
   void sent(const Command& command, Time now);
@@ -63,6 +68,7 @@ class AnswerLedger {
   enum class Inherited { Perhaps, Hardly /* a command was answered since */, Nothing };
 
   bool owesAlike(const Command& command) const;
+  milliseconds settling() const;
   milliseconds patience() const;
   void tickOff(Byte code, Time now);
 

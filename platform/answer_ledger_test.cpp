@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <deque>
+#include <random>
 #include <sstream>
 
 #include "platform/text.h"
@@ -59,7 +61,7 @@ TEST(AnswerLedger, OfADeviceThatNamesNothing) {
       {"a download waits for it", "0 >V  10 <V 210  300 >V  400 >V  500 <V 1500  1600 ?D 10500  1700 -V  1700 ?D 4300"},
       {"and believes none while one is owed", "0 >V  10 <V 210  300 >V  400 ?D 0  400 >D  500 <D x  90000 <D 90005"},
       {"a unit that is slow with each owes longer",
-       "0 >V  10 <V 210  300 >V  10300 >V  13300 <V 14300  14300 ?D 39300"},
+       "0 >V  10 <V 210  300 >V  10300 >V  13300 <V 14300  14300 ?D 33300"},
       {"silence settles it", "0 >V  10 <V 210  300 >V  400 >V  500 <V 1500  12000 >D  12100 <D 12105"},
   };
   for (const auto& [what, steps] : cases) EXPECT_EQ(run(false, steps), steps) << what;
@@ -68,7 +70,7 @@ TEST(AnswerLedger, OfADeviceThatNamesNothing) {
 TEST(AnswerLedger, OfADeviceThatNamesCodes) {
   const Case cases[] = {
       {"nothing is owed", "0 >V  10 <V 15  300 >V  310 <V 315  320 ?D 0"},
-      {"nor in a series", "0 >V  10 <V 15  19 >V  90 <V !  94 >V  99 <V !  100 >D  150 <D 155"},
+      {"nor in a series", "0 >V  10 <V 15  64 >V  90 <V !  139 >V  150 <V !  160 >D  200 <D 205  260 >V  270 <V 275"},
       {"an answer to another", "0 >V  10 <V 15  300 >L  400 >V  450 <L x  460 <V 465"},
       {"a late one to the same", "0 >V  10 <V 15  300 >V  400 >V  450 <V 1450  460 <V 465"},
       {"a refused download behind an old answer", "0 >V  10 <V 15  300 >D  310 <D 315  314 <D 319"},
@@ -77,6 +79,91 @@ TEST(AnswerLedger, OfADeviceThatNamesCodes) {
       {"with nothing between them", "0 >V  10 <V 15  300 >D  400 ?D 0  400 >D  500 <D x  600 <D 605"},
   };
   for (const auto& [what, steps] : cases) EXPECT_EQ(run(true, steps), steps) << what;
+}
+
+// A client, a device that does one command after another, and the pipe between them, on a clock that only jumps.
+class Exchanges {
+ public:
+  Exchanges(bool namesCode, unsigned seed) : random_(seed), namesCode_(namesCode), ledger_(namesCode, {}) {
+    ledger_.opened();
+    if (random_() % 2) answer(0, 'V', 3);  // to an earlier program
+  }
+
+  // What the client takes for the answer to this command: its number, 0 for none.
+  int run(int number, Byte code, int latency, bool isLost, int patience) {
+    const AnswerLedger::Command command{code, code == 'D'};
+    clear(command);
+    ledger_.sent(command, time());
+    busy_ = std::max(busy_, now_) + latency;
+    if (!isLost) answer(number, code, busy_);
+    int taken = 0;
+    const int givenUp = now_ + patience;
+    for (int until = givenUp;;) {
+      if (pipe_.empty() || pipe_.front().at > until) return now_ = until, until < givenUp ? taken : 0;
+      const auto [at, of, name] = next();
+      const auto verdict = ledger_.heard(namesCode_ ? std::optional(name) : std::nullopt, time());
+      if (verdict.what != AnswerLedger::Verdict::DropIt) taken = of;
+      if (taken != 0) until = std::min(givenUp, inMs(verdict.until));
+      if (verdict.what == AnswerLedger::Verdict::Yours) return taken;
+    }
+  }
+  bool isLate() const { return now_ < busy_; }
+  int below(int limit) { return static_cast<int>(random_() % static_cast<unsigned>(limit)); }
+
+ private:
+  struct Answer {
+    int at, number;
+    Byte code;
+  };
+
+  AnswerLedger::Time time() const { return AnswerLedger::Time(milliseconds(now_)); }
+  static int inMs(AnswerLedger::Time time) {
+    return static_cast<int>(std::chrono::duration_cast<milliseconds>(time.time_since_epoch()).count());
+  }
+  void answer(int number, Byte code, int at) { pipe_.push_back({at, number, code}); }
+  Answer next() {
+    const Answer answer = pipe_.front();
+    pipe_.pop_front();
+    now_ = std::max(now_, answer.at);
+    return answer;
+  }
+  void clear(const AnswerLedger::Command& command) {
+    for (;;) {
+      const int end = std::max(inMs(ledger_.clearAt(command)), now_ + 5);
+      if (pipe_.empty() || pipe_.front().at > end) return void(now_ = end);
+      const auto answer = next();
+      ledger_.dropped(answer.code, time());
+    }
+  }
+
+  std::mt19937 random_;
+  const bool namesCode_;
+  AnswerLedger ledger_;
+  std::deque<Answer> pipe_;
+  int now_ = 0, busy_ = 0;
+};
+
+TEST(AnswerLedger, GivesNoCommandAnotherAnswer) {
+  for (unsigned seed = 0; seed < 2'000 && !testing::Test::HasFailure(); ++seed)
+    for (const bool namesCode : {false, true}) {
+      std::string log = formatted("seed %d %d:", seed, namesCode);
+      Exchanges exchanges(namesCode, seed);
+      bool wasAnswered = false;
+      for (int number = 1; number < 30 && !testing::Test::HasFailure(); ++number) {
+        const bool isDownload = exchanges.below(8) == 0;
+        const Byte code = isDownload ? 'D' : exchanges.below(3) == 0 ? 'L' : 'V';
+        // Behind a late answer the right one comes. If it doesn't, nobody can tell.
+        const bool isLost = exchanges.below(6) == 0 && !exchanges.isLate();
+        const int latency = exchanges.below(isDownload ? 5'000 : 900),
+                  patience = isDownload || exchanges.below(4) ? 30'000 : exchanges.below(1'500);
+        const int taken = exchanges.run(number, code, latency, isLost, patience);
+        log += formatted(" %c%d%s/%d=%d", char(code), latency, isLost ? "x" : "", patience, taken);
+        // A download behind a command without an answer may find none that is surely its own.
+        const bool mustCome = patience == 30'000 && !isLost && (!isDownload || wasAnswered);
+        EXPECT_TRUE(taken == number || (taken == 0 && !mustCome)) << log;
+        wasAnswered = taken != 0;
+      }
+    }
 }
 
 }  // namespace

@@ -107,16 +107,18 @@ constexpr FrameRules kRules[] = {
 
 }  // namespace
 
-// A short packet ends it, and so does its own length. Bytes behind that fill up a packet; then, as where it tells no
-// length or has outgrown it, only silence shows the end. Within a picture the unit may pause.
+// A short packet ends it, and so does its own length; but where the room has ended with it, an empty packet may follow.
+// More bytes only fill up a packet. Then, as where it tells no length or has outgrown it, silence shows the end: within
+// a picture the unit may pause.
 bool FrameRules::isWhole(std::span<const Byte> answer, Transfer::End last, std::chrono::milliseconds quiet) const {
   constexpr std::chrono::milliseconds kLongestPause(1'000);
   if (last == Transfer::End::OfTransfer) return true;
   const std::size_t told = toldLength(answer);
   if (answer.size() < told) return false;  // it only pauses
-  if (lengthPlace == 0) return quiet >= kLongestPause;
-  if (answer.size() == told) return !outgrowsLength || quiet >= kEmptyPipe;
-  return quiet >= (outgrowsLength ? kLongestPause : kEmptyPipe);
+  const bool tellsNoEnd = lengthPlace == 0 || (outgrowsLength && answer.size() > told);
+  if (tellsNoEnd) return quiet >= kLongestPause;
+  const bool isExact = answer.size() == told && !outgrowsLength && last != Transfer::End::Full;
+  return isExact || quiet >= kEmptyPipe;
 }
 
 std::size_t FrameRules::secondBegin(std::span<const Byte> answers) const {

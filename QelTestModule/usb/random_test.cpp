@@ -23,7 +23,7 @@ namespace {
 
 constexpr int kExchanges = 25;
 constexpr milliseconds kLong(30'000);
-constexpr milliseconds kThinking(10);  // of a client, between two commands; a quicker series gets less care
+constexpr milliseconds kThinking(60);  // of a client, between two commands; a quicker series gets less care
 constexpr std::size_t kCommandHead = 16, kQuestion = 8;  // of the answer: its size and its mark
 constexpr std::size_t kPacket = 512, kRoom = 64 * 1024;  // of a read, at first
 
@@ -58,10 +58,10 @@ class AnyTrouble : public testing::TestWithParam<Kind> {
 
   void take(QelUSB_DLL_DATA_EX result) {
     const std::lock_guard lock(mutex);
-    if (result.notifyType == kUsbOpened) isOpen = true;
-    if (result.value != number) return;
-    if (result.notifyType == kUsbReply) answer = std::move(result.bulkData);
-    if (result.notifyType == kUsbEnded || result.notifyType == kUsbMessage) ended = true;
+    const bool isOwn = result.value == number;
+    if (result.notifyType == kUsbOpened) ++openings;
+    if (isOwn && result.notifyType == kUsbReply) answer = std::move(result.bulkData);
+    if (isOwn && (result.notifyType == kUsbEnded || result.notifyType == kUsbMessage)) ended = true;
     changed.notify_all();
   }
 
@@ -106,18 +106,21 @@ class AnyTrouble : public testing::TestWithParam<Kind> {
 
   std::mutex mutex;
   std::condition_variable changed;
-  bool isOpen = false, ended = false;
+  int openings = 0;
+  bool ended = false;
   int number = 0;
   std::vector<Byte> answer;
   UsbDevice device{1, GetParam().name, nullptr, [this](auto result) { take(std::move(result)); }};
 };
 
 TEST_P(AnyTrouble, NeverGivesACommandAnotherAnswer) {
-  {
+  const auto opens = [this](int times) {
     std::unique_lock lock(mutex);
-    ASSERT_TRUE(changed.wait_for(lock, kLong, [&] { return isOpen; }));
-  }
-  enum Trouble { kNone, kLate, kLost, kTwice, kOldFirst, kNoEndMark, kPauses, kFailedWrite, kTroubles };
+    return changed.wait_for(lock, kLong, [&] { return openings >= times; });
+  };
+  int returns = 0;
+  ASSERT_TRUE(opens(1));
+  enum Trouble { kNone, kLate, kLost, kTwice, kOldFirst, kNoEndMark, kPauses, kFailedWrite, kLeaves, kTroubles };
   std::string troubles = formatted("seed %d:", seed);
   bool isOwed = false;
   for (int round = 0; round < kExchanges && !HasFailure(); ++round) {
@@ -128,8 +131,8 @@ TEST_P(AnyTrouble, NeverGivesACommandAnotherAnswer) {
     }
 
     auto trouble = static_cast<Trouble>(below(kTroubles));
-    // Then nothing parts the late answer from the right one.
-    if (!tellsLength && isOwed && trouble == kNoEndMark) trouble = kNone;
+    // Without a length nothing parts the late answer from the right one. And the device would leave with the former.
+    if (isOwed && (trouble == kLeaves || (trouble == kNoEndMark && !tellsLength))) trouble = kNone;
     const int pause = 1 + below(trouble == kPauses ? 30 : 300);
     const Byte code = isDownload ? 'D' : below(3) == 0 ? 'L' : 'V';
     const std::size_t size = isDownload ? 60 : anySize();
@@ -144,14 +147,16 @@ TEST_P(AnyTrouble, NeverGivesACommandAnotherAnswer) {
       case kNoEndMark: endpoint.fault({FaultKind::NoEmptyPacket}); break;
       case kPauses: endpoint.fault({FaultKind::Hesitate, pause, 3}); break;
       case kFailedWrite: endpoint.fault({FaultKind::FailedWrite}); break;
+      case kLeaves: endpoint.fault({FaultKind::Leave, pause}), ++returns; break;
       case kNone:
       case kTroubles: break;
     }
     const auto end = answered(code, size, patience);
-    isOwed = !end;
+    isOwed = !end.value_or(false);
     if (patience == kLong) {
-      EXPECT_TRUE(end && (*end || trouble == kFailedWrite)) << device.failure();
+      EXPECT_TRUE(end && (*end || trouble >= kFailedWrite)) << device.failure();
     }
+    EXPECT_TRUE(opens(1 + returns));
   }
 }
 INSTANTIATE_TEST_SUITE_P(Usb, AnyTrouble, testing::ValuesIn(kKinds), [](const auto& kind) { return kind.param.name; });

@@ -138,11 +138,13 @@ std::optional<std::vector<Byte>> UsbLink::read(Byte code) {
   for (Time beginsBy = Clock::now() + kAnswerLimit; own.empty() || awaited_;) {
     auto answer = readAnswer(code, beginsBy);
     if (!answer && (own.empty() || !lost_)) return std::nullopt;
-    if (!answer || answer->empty()) break;  // a unit restarts as soon as it has answered a download
+    if (!answer || answer->empty()) {  // a unit restarts as soon as it has answered a download
+      awaited_ = own.empty();
+      break;
+    }
     const auto [verdict, until] = judge(*answer, code);
-    if (verdict == Verdict::DropIt) continue;
-    own = std::move(*answer);
-    beginsBy = until;
+    if (verdict != Verdict::DropIt) own = std::move(*answer);
+    if (!own.empty()) beginsBy = until;
     awaited_ = verdict != Verdict::Yours;
   }
   if (own.empty()) return fail("no answer came");
@@ -185,12 +187,11 @@ std::optional<std::vector<Byte>> UsbLink::readAnswer(Byte code, Time beginsBy) {
     if (got.end == Transfer::End::Gone) return fail("the device has left the bus", true);
 
     const auto now = Clock::now();
-    const bool goesOn = end == Transfer::End::Full;
     end = got.end;
     if (got.count > 0) {
       count += got.count;
       lastByte = now;
-      if (!goesOn) dropOlder(answer, count, count - got.count, code);
+      dropOlder(answer, count, count - got.count, code);
     }
     const auto quiet = std::chrono::floor<milliseconds>(now - lastByte);
     const bool isWhole = count > 0 && rules_.isWhole(std::span(answer).first(count), end, quiet);

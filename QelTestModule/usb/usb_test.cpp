@@ -124,7 +124,7 @@ TEST(FrameRules, WhenAnAnswerIsWhole) {
       {"Marsk", 100, 30, kShortPacket, 0},  // it is cut
       {"Marsk", 100, 30, kPause, -1},
       {"Marsk", 100, 100, kPause, 0},
-      {"Marsk", 100, 100, kRoomIsFull, 0},
+      {"Marsk", 100, 100, kRoomIsFull, 5},
       {"Marsk", 100, 101, kRoomIsFull, 5},
       {"Drosk", 100, 100, kPause, 5},
       {"Drosk", 100, 101, kPause, 1000},  // it can't tell the length of a picture
