@@ -132,9 +132,26 @@ std::optional<NoteLevel> levelOfCounted(const NoteRecord& note, const LevelOptio
   }
 }
 
+std::vector<KeptNote> keptNotes(const NotePass& pass, const LevelOptions& options, std::int64_t room) {
+  std::vector<KeptNote> kept;
+  for (const auto& note : pass.notes) {
+    if (std::ssize(kept) == room) break;
+    if (const auto level = levelOfCounted(note.record, options); level && note.noteId != 0)
+      kept.push_back({*level, note.noteId, note.position});
+  }
+  return kept;
+}
+
 NoteLevel levelOfRetracted(const NoteRecord& note) {
   if (note.reason() == NoteRecord::kIsCounterfeit) return kCounterfeit;
   return note.reason() == NoteRecord::kIsSuspect ? kSuspect : kGenuine;
+}
+
+// Somebody may have emptied the escrow before: the customer would be credited, or pass for having his notes back.
+std::optional<std::string_view> failureOf(const EscrowEnd& end) {
+  if (!end.cameOut && end.listed != 0) return "None of the listed notes has come out of the escrow";
+  if (end.left == Notes::Some) return "Notes are still in the escrow";
+  return {};
 }
 
 // A mirror shows the notes of its cassette, and outside P6 mode the retract unit's list names those of the forgery
@@ -158,4 +175,15 @@ void UpdateCashInNotesFromUnits(OPERATIONINFO& record, const PhysicalUnits& befo
   status.notes = {};
   for (const auto& note : notes)
     if (note.usNoteID != 0 || !options.unknownAreRefused) status.notes.append(note);
+}
+
+void listStoredNotes(OPERATIONINFO& record, const PhysicalUnits& before, const NotePass& pass, NOTENUMBERLIST doubted,
+                     bool showsDoubted) {
+  NOTENUMBERLIST seen;
+  for (const auto& note : pass.notes)
+    if (const auto level = levelOfRetracted(note.record); level != kGenuine) seen.add(note.noteId, 1, level);
+  doubted.merge(notesLess(seen, doubted));
+  const auto refused = record.cashIn.refused;
+  UpdateCashInNotesFromUnits(record, before, doubted, {.showsDoubted = showsDoubted});
+  record.cashIn.refused = refused;
 }

@@ -6,7 +6,9 @@
 #include <string_view>
 #include <vector>
 
+#include "device-control/recycler/booking/note_pass.h"
 #include "device-control/recycler/data/cash_in_state.h"
+#include "device-control/recycler/rules/note_places.h"
 
 // An active state follows every command. Any other is only changed by those that clear the device.
 bool setsCashInStatus(int stored, CashInState status, int command, bool byRollBackToo);
@@ -50,9 +52,23 @@ struct LevelOptions {
   bool keepsNotesBySerialNumber = false;  // also those that the device has marked for their serial number
 };
 std::optional<NoteLevel> levelOfCounted(const NoteRecord& note, const LevelOptions& options);  // nothing: not kept
+struct KeptNote {
+  NoteLevel level;
+  int noteId;
+  int position;
+};
+std::vector<KeptNote> keptNotes(const NotePass& pass, const LevelOptions& options, std::int64_t room);
 NoteLevel levelOfRetracted(const NoteRecord& note);
 
-// After a store or a retract.
+// After a store, a roll-back or a retract.
+
+// What a command that was to empty the escrow has done, as far as it tells no error.
+struct EscrowEnd {
+  Notes left = Notes::None;
+  bool cameOut = false;  // there are signs that notes have left the escrow
+  std::int64_t listed = 0;
+};
+std::optional<std::string_view> failureOf(const EscrowEnd& end);  // why it has failed all the same
 
 // What the units have gained since `before`, each note once. Only in P6 mode the forgery unit can be left out.
 NOTENUMBERLIST notesGained(const OPERATIONINFO& record, const PhysicalUnits& before, bool withForgeryUnit = true);
@@ -65,3 +81,8 @@ struct RetractedOptions {
 // `doubted` notes don't show, unless the options say so.
 void UpdateCashInNotesFromUnits(OPERATIONINFO& record, const PhysicalUnits& before, const NOTENUMBERLIST& doubted,
                                 const RetractedOptions& options);
+
+// After a store. A count that has failed may have taken notes in that no answer has told. They are in the units now,
+// and the customer's like the others.
+void listStoredNotes(OPERATIONINFO& record, const PhysicalUnits& before, const NotePass& pass, NOTENUMBERLIST doubted,
+                     bool showsDoubted);

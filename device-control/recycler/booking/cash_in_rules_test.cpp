@@ -38,6 +38,17 @@ TEST(CashInRules, OneSensorAloneIsNoNote) {
   }
 }
 
+TEST(CashInRules, AnEndHasFailedWhenNotesStayOrNoneCameOut) {
+  const struct {
+    EscrowEnd end;
+    bool fails;
+  } kCases[] = {{{Notes::None, true, 2}, false},  {{Notes::Some, true, 2}, true},  {{Notes::None, false, 2}, true},
+                {{Notes::None, false, 0}, false}, {{Notes::Some, false, 0}, true}, {{Notes::Unknown, true, 2}, false}};
+  for (const auto& [end, fails] : kCases)
+    EXPECT_EQ(failureOf(end).has_value(), fails)
+        << static_cast<int>(end.left) << ' ' << end.cameOut << ' ' << end.listed;
+}
+
 TEST(CashInRules, AStateThatHasEndedStaysUnlessTheDeviceIsCleared) {
   EXPECT_TRUE(setsCashInStatus(kCashInActive, kCashInRetracted, xfs::kCdmRetract, false));
   EXPECT_FALSE(setsCashInStatus(kCashInOk, kCashInRetracted, xfs::kCdmRetract, false));

@@ -34,19 +34,6 @@ void refuseAll(NotePass& pass, std::string_view tag) {
   }
 }
 
-// A count that has failed may have taken notes in that no answer has told. They are in the units now, and the
-// customer's like the others.
-void listStored(OPERATIONINFO& record, const PhysicalUnits& before, const NotePass& pass, NOTENUMBERLIST doubted,
-                bool showsDoubted) {
-  NOTENUMBERLIST seen;
-  for (const auto& note : pass.notes)
-    if (const auto level = levelOfRetracted(note.record); level != kGenuine) seen.add(note.noteId, 1, level);
-  doubted.merge(notesLess(seen, doubted));
-  const auto refused = record.cashIn.refused;
-  UpdateCashInNotesFromUnits(record, before, doubted, {.showsDoubted = showsDoubted});
-  record.cashIn.refused = refused;
-}
-
 }  // namespace
 
 CashCommands::CashCommands(const Context& context, const ControlCommands& control, const SystemInfo& system,
@@ -172,17 +159,12 @@ int CashCommands::bookLevels(const NotePass& pass) {
                               options.GetSerialNumber() & kSerialNumbersOfCashIn &&
                               (modes.cashIn == 2 || (modes.cashIn == 1 && (modes.overlapCashIn == 1 ||
                                                                            options.GetRegister4SerialNumber() & 0x1)))};
-  std::int64_t room = options.GetMaxAcceptCount() - GetCashInNoteTotal(*units_.record().access());
-  int first = 0;
-  for (const auto& note : pass.notes) {
-    const auto level = levelOfCounted(note.record, kept);
-    if (note.noteId == 0 || !level || room == 0) continue;
-    state_.levels.AddLevelNoteCount(*level, {note.noteId, note.position});
-    if (*level != kGenuine) state_.levels.setP6Event(true);
-    if (first == 0) first = note.position;
-    --room;
+  const auto notes = keptNotes(pass, kept, options.GetMaxAcceptCount() - GetCashInNoteTotal(*units_.record().access()));
+  for (const auto& note : notes) {
+    state_.levels.AddLevelNoteCount(note.level, {note.noteId, note.position});
+    if (note.level != kGenuine) state_.levels.setP6Event(true);
   }
-  return first;
+  return notes.empty() ? 0 : notes[0].position;
 }
 
 // The code of a device error goes before ours.
@@ -217,31 +199,24 @@ int CashCommands::store() {
   state_.items.clear();
   const auto before = units_.table();
   const auto answer = runner_.run(commands::kStore, storeRequest());
-  bool foundNotes = false;
+  bool cameOut = false;
   if (answer.arrived) {
     const auto pass = readNotes(answer.reply(), kStore);
     files_.addRejects(pass.seen(), answer.reply().rejectStatistics());
     const auto stored = notesGained(*units_.record().access(), before);
-    foundNotes = pass.seen() != 0 || !stored.empty() || answer.reply().pickedFromEscrow() != 0;
+    cameOut = pass.seen() != 0 || !stored.empty() || answer.reply().pickedFromEscrow() != 0;
     if (state_.cashIn.hasUntold && stored.total() > state_.cashIn.accepted.total()) {
       TraceWarning(kStore, "More notes were stored than counted: the list follows the units");
       auto doubted = state_.levels.copy().doubted;
       const auto record = units_.record().access();
-      listStored(*record, before, pass, doubted, host_.options.GetCashInStatusWithP6() != 0);
+      listStoredNotes(*record, before, pass, doubted, host_.options.GetCashInStatusWithP6() != 0);
       record.commit();
     }
     serials_.step(serials_.passedNotes(Passage::Store, answer, amountOf(stored)),
                   {.textFiles = (host_.options.GetSaveSerialInfo4INIFile() & 0x1) != 0});
     collector_.collect(commands::kStore, answer, &pass);
   }
-  return tookOut(answer.code, foundNotes, kStore);
-}
-
-// Whoever has emptied the escrow before: with 0 the customer would be credited, or pass for having his notes back.
-int CashCommands::tookOut(int code, bool foundNotes, std::string_view tag) const {
-  if (code != 0 || foundNotes || GetCashInNoteTotal(*units_.record().access()) == 0) return emptiedEscrow(code, tag);
-  TraceError(tag, "None of the listed notes has come out of the escrow");
-  return xfs::kHardwareError;
+  return judgeEnd(answer.code, cameOut, kStore);
 }
 
 StoreBody CashCommands::storeRequest() {
@@ -277,9 +252,9 @@ int CashCommands::rollBack(CountFor purpose) {
     if (purpose == CountFor::Deposit) serials_.step(serials_.passedNotes(Passage::RollBack, answer, pass.amount));
   }
   // Notes in the slot prove nothing: refused ones lie there, too.
-  const bool foundNotes = sensors.notesInEscrow() || answer.reply().pickedFromEscrow() != 0 ||
-                          !notesGained(*units_.record().access(), before).empty();
-  return tookOut(answer.code, foundNotes, kRollBack);
+  const bool cameOut = sensors.notesInEscrow() || answer.reply().pickedFromEscrow() != 0 ||
+                       !notesGained(*units_.record().access(), before).empty();
+  return judgeEnd(answer.code, cameOut, kRollBack);
 }
 
 // They pass the bill checker again when some of them have to go elsewhere than into the retract box.
@@ -295,9 +270,9 @@ NotePass CashCommands::readNotes(const OperationReply& reply, std::string_view t
   return passNotes(reply, units_.record().access()->noteTypes, tag);
 }
 
-// The pay-in would end as done over a customer's notes.
-int CashCommands::emptiedEscrow(int code, std::string_view tag) const {
-  if (code != 0 || runner_.notePlaces().escrow != Notes::Some) return code;
-  TraceError(tag, "Notes are still in the escrow");
+int CashCommands::judgeEnd(int code, bool cameOut, std::string_view tag) const {
+  const auto failure = failureOf({runner_.notePlaces().escrow, cameOut, GetCashInNoteTotal(*units_.record().access())});
+  if (code != 0 || !failure) return code;
+  TraceError(tag, *failure);
   return xfs::kHardwareError;
 }

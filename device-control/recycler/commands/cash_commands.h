@@ -28,8 +28,8 @@ class CashCommands {
   // With 0 the escrow is empty, and the notes of the pay-in have come out of it.
   int store();
   int rollBack(CountFor purpose);
-  // For a command that was to empty the escrow: its `code`, or an error when that is 0 and notes are still there.
-  int emptiedEscrow(int code, std::string_view tag) const;
+  // For a command that was to empty the escrow: its `code`, or an error when that is 0 and it hasn't done so.
+  int judgeEnd(int code, bool cameOut, std::string_view tag) const;
 
  private:
   CountBody countRequest(Byte mode) const;
@@ -39,7 +39,6 @@ class CashCommands {
   void bookEscrow(const NOTENUMBERLIST& escrow, int refused);
   void recordCounted(const Answer& answer, const NotePass& pass, std::int64_t amount);
   std::int64_t amountOf(const NOTENUMBERLIST& notes) const;
-  int tookOut(int code, bool foundNotes, std::string_view tag) const;
   StoreBody storeRequest();
   bool tracksRolledBackNotes() const;
   NotePass readNotes(const OperationReply& reply, std::string_view tag) const;

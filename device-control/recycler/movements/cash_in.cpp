@@ -126,7 +126,7 @@ int Depositor::releaseDeposits(int result) {
 int Depositor::ExecuteAutoRecovery4CashIn() {
   constexpr std::string_view kTag = "CMarsk::ExecuteAutoRecovery4CashIn";
   const auto code = link_.GetErrorCode();
-  const int result = commands_.emptiedEscrow(control_.initialise(ControlCommands::InitialiseKind::Full, false), kTag);
+  const int result = commands_.judgeEnd(control_.initialise(ControlCommands::InitialiseKind::Full, false), true, kTag);
   if (result == 0) state_.cashIn.hasUntold = false;
   host_.errors.report(xfs::kCimStatus, code);
   link_.SetErrorCode(code);
