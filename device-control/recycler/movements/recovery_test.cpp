@@ -95,6 +95,18 @@ TEST_P(Recovering, NotesInTheEscrowAreNotForgotten) {
   EXPECT_EQ(retract(kToRetractUnit), xfs::kHardwareError);
 }
 
+TEST_P(Recovering, TheSensorsTellOfNotesThatNoWordNames) {
+  bench.machine.with([](marsk::State& state) { state.namesNotes = false; });
+  startReady().Dispense({10}, false, delivered);
+  bench.machine.failNext('B', "123456");
+  EXPECT_EQ(recycler->Reject(), xfs::kHardwareError);
+  EXPECT_EQ(bench.notesInEscrow(), 10);
+  EXPECT_EQ(status().cashInStacker, kStackerNotEmpty);
+  EXPECT_EQ(reset(), 0);
+  EXPECT_EQ(bench.notesOnTheirWay(), 0);
+  EXPECT_EQ(status().cashInStacker, kStackerEmpty);
+}
+
 TEST_P(Recovering, ARejectAlsoTakesNotesThatWaitedForAFailedOne) {
   startReady();
   bench.machine.rejectNext(2);
