@@ -123,7 +123,7 @@ bool FrameRules::isWhole(std::span<const Byte> answer, Transfer::End last, std::
 
 std::size_t FrameRules::secondBegin(std::span<const Byte> answers) const {
   const std::size_t end = toldLength(answers);
-  const bool follows = lengthPlace > 0 && !outgrowsLength && end < answers.size() &&
+  const bool follows = lengthPlace > 0 && end < answers.size() &&
                        numberAt(answers.subspan(end), lengthPlace, lengthWidth) != 0;  // else it only fills up a packet
   return follows ? end : 0;
 }

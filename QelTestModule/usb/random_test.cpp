@@ -33,6 +33,7 @@ struct Kind {
 };
 constexpr Kind kKinds[] = {
     {"Marsk", kCommonFraming},        // numbers its answers
+    {"Drosk", kCommonFraming},        // so does this one, but it may send more than it tells
     {"Obrix", kCommonFraming},        // names their codes only
     {"Ferow", kCheckerFraming},       // so does this one
     {"Gorvix", kLongCheckerFraming},  // tells their lengths only

@@ -222,8 +222,10 @@ TEST_F(Transport, ARefusedDownloadIsNotJudgedByAnotherAnswer) {
 
 // No empty packet parts them, so one read brings both.
 TEST_F(Transport, ALateAnswerMayComeWithTheRightOne) {
-  for (const auto& [name, framing] :
-       {std::pair("Marsk", &kCommonFraming), {"Ferow", &kCheckerFraming}, {"Gorvix", &kLongCheckerFraming}}) {
+  for (const auto& [name, framing] : {std::pair("Marsk", &kCommonFraming),
+                                      {"Drosk", &kCommonFraming},
+                                      {"Ferow", &kCheckerFraming},
+                                      {"Gorvix", &kLongCheckerFraming}}) {
     UsbEndpoint endpoint(machine, *framing);
     const Plug plug(endpoint, root / "usb", {name});
     attach(name);
