@@ -177,7 +177,7 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
     ~Registered() { options.SetCurrentCommand(0); }
   } registered{options_};
   options_.SetCurrentCommand(command);
-  state_.unitErrorTold = state_.resetsIntoCassettes = false;
+  state_.unitErrorTold = state_.resetsIntoCassettes = state_.leavesNotes = false;
   if (command > 1300) events_.setDispensing(false);
   const int code = static_cast<int>(command);
   if (recycler_->IsCommandBlocked()) {
@@ -196,12 +196,13 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
   const BusyScope busy(events_, view_, options_.IsUseDeviceStatusBusy());
   const bool endsNothing = !state_.exchange && (command == xfs::kCdmEndExchange || command == xfs::kCimEndExchange);
   if (row) TraceNormal(kTag, "call %s", row->name);
+  position_.commandBegins(code);
   ServiceReply answer =
       row && row->handler ? row->handler(*this, in) : refuse(kTag, xfs::kUnsupportedCommand, "Not supported command.");
   if (xfs::isReset(command)) noteReset(answer.result);
   if (command != xfs::kCdmDenominate) view_.refresh();
   if (view_.isConfigurationDue()) configureCashUnits();  // the next command may come before the monitor has its turn
-  position_.watchForgottenNotes();
+  position_.commandEnded(state_.leavesNotes);
   if (command == xfs::kCdmReject || command == xfs::kCdmRetract || command == xfs::kCdmReset) {
     events_.setDispensing(false);
     recycler_->BeginCommand(300);

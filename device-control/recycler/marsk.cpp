@@ -54,6 +54,7 @@ int CMarsk::ConnectDevice() {
   constexpr std::chrono::milliseconds kReadyLook(100);
   const std::lock_guard gate(gate_);
   const int result = connection_.connect();
+  if (result == 0) dispenser_.recall();
   if (result == 0 && host_.options.GetThread4Ready() != 0) ticker_.every(kReadyLook, [this] { readyIfRequested(); });
   return result;
 }
@@ -130,7 +131,7 @@ int CMarsk::OpenSafeDoor() { return traceCall("OpenSafeDoor"), xfs::kUnsupported
 // Shutters.
 
 int CMarsk::OpenShutter(std::uint16_t position, bool adjustError) {
-  return gated("OpenShutter", [&] { return shutters_.open(position, adjustError); });
+  return gated("OpenShutter", [&] { return dispenser_.OpenShutter(position, adjustError); });
 }
 
 int CMarsk::CloseShutter(std::uint16_t position, bool closeByMode, bool checkOuter) {

@@ -36,6 +36,17 @@ int closeForgottenShutter(const FrontParts& parts, bool always = false) {
   return result;
 }
 
+// Notes behind the shut shutter that the pay-in would credit to another customer than theirs. Those of a payout that
+// waits for its 303 may stay there as long as nobody counts.
+int refusalOfOthersNotes(const FrontParts& parts) {
+  const auto picture = parts.view.now();
+  const auto owner = parts.position.owner();
+  const bool mayStay = owner == NoteOwner::Nobody || owner == NoteOwner::NextPayIn ||
+                       (owner == NoteOwner::PayoutCustomer && picture.record->presentState == kNotPresented);
+  if (mayStay || isEmpty(picture.status.output) || picture.status.output.shutter != kShutterClosed) return 0;
+  return refuse(xfs::kCimPositionNotEmpty, "Others' items lie in the slot: give them out, or retract them first");
+}
+
 int refusalOfCashIn(const FrontParts& parts, const DeviceView::Picture& picture) {
   if (const int result = refusal(parts, kCim); result != 0) return result;
   if (picture.record->cashIn.status == kCashInActive) return 0;
@@ -140,11 +151,12 @@ ServiceReply CQelVornDev::OnCimCashInStart(const WFSCIMCASHINSTART& request) {
   const auto picture = view_.refresh();
   const int last = picture.record->cashIn.status;
   if (last == kCashInActive) return refuse(xfs::kCimCashInActive, "CIM is already in the cash-in state");
-  // They would be credited to this customer. With dwRetractToCSM 2 a retract leaves notes there on purpose.
-  if (!isEmpty(picture.status.cashInStacker) && (last == kCashInUnknown || !options_.IsRetractToCSMMode2()))
-    return refuse(xfs::kHardwareError, "Items of an unfinished cash-in lie in the escrow: retract them first");
+  // They would be credited to this customer, also when a retract has left them there on purpose (dwRetractToCSM 2).
+  if (!isEmpty(picture.status.cashInStacker))
+    return refuse(xfs::kHardwareError, "Others' items lie in the escrow: retract them first");
   position_.closeWhenEmpty(false);
   if (const int result = closeForgottenShutter(parts_); result != 0) return result;
+  if (const int result = refusalOfOthersNotes(parts_); result != 0) return result;
   if (const int result = refusal(parts_, kCim, request.fwOutputPosition); result != 0)
     return refuse(result, "Not supported Output position");
   if (const int result = refusal(parts_, kCim, request.fwInputPosition); result != 0)
@@ -166,9 +178,9 @@ ServiceReply CQelVornDev::OnCimCashIn() {
   if (picture.status.cashInStacker == kStackerFull) return refuse(xfs::kCimTooManyItems, "cash-in stacker full");
   if (!picture.isOnline()) return refuse(xfs::kHardwareError, "device inoperable!");
 
-  // It waits for its 303, and would be credited to whoever pays in.
-  if (picture.record->presentState == kNotPresented && position_.holdsPayout())
-    return refuse(xfs::kCimPositionNotEmpty, "a payout that nobody has seen lies in the slot");
+  // They lay there when it began, and would be credited to whoever pays in.
+  if (const auto owner = position_.owner(); owner != NoteOwner::Nobody && owner != NoteOwner::PayInCustomer)
+    return refuse(xfs::kCimPositionNotEmpty, "Others' items lie in the slot");
 
   Insertion insertion(parts_, Insertion::kForCashIn);
   if (!CustomerPosition::isShutterOurs(options_)) {

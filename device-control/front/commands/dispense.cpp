@@ -186,7 +186,8 @@ Payment payOut(const FrontParts& parts, const WFSCDMDISPENSE& request, const std
   }
   parts.events.setDispensing(false);
   parts.events.attach(kIncompleteDispense, replyOf(payment).out);
-  if (payment.result != xfs::kPresentItemsLeft) clearLastDispense();  // those notes lie with the customer
+  const bool isWithCustomer = payment.result == xfs::kPresentItemsLeft && !isTakenBack(parts, payment.result);
+  if (!isWithCustomer) clearLastDispense();
   return payment;
 }
 

@@ -16,6 +16,7 @@ struct CommandState {
   // Of the command that runs.
   bool unitErrorTold = false;        // it has told which cash unit failed
   bool resetsIntoCassettes = false;  // what the cassettes gain by it counts as retracted
+  bool leavesNotes = false;          // a reset that was told to leave the notes in the slot
 };
 
 struct FrontParts {

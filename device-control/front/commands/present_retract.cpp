@@ -4,6 +4,7 @@
 #include "device-control/front/commands/dispense.h"
 #include "device-control/front/device.h"
 #include "device-control/front/types/cash_units.h"
+#include "device-control/recycler/units/rule_options.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 #include "platform/text.h"
@@ -76,24 +77,38 @@ int outcomeOfRetract(const FrontParts& parts, const Side& side, int area, const 
 }  // namespace
 
 bool expectPresented(const FrontParts& parts) {
-  const auto unclear = parts.options.GetDisablePresentUnknownStatus() ? kPresented : kPresentUnknown;
   const auto before = static_cast<PresentState>(int{parts.view.now().record->presentState});
-  if (before == kPresented || parts.recycler.SetPresentStatus(unclear, false)) return true;
+  if (before == kPresented || parts.recycler.SetPresentStatus(unclearPresent(parts.options), false)) return true;
   parts.recycler.SetPresentStatus(before, false);
   TraceError("CQelVornDev::Execute", "The operation record can't be written: the shutter stays closed");
   return false;
 }
 
+bool isTakenBack(const FrontParts& parts, int result) {
+  return result != 0 && parts.options.GetAutoRetract() == 1 && isEmpty(parts.view.now().status.output);
+}
+
+bool mayBePayout(NoteOwner owner) { return owner == NoteOwner::PayoutCustomer || owner == NoteOwner::Unclear; }
+
+void tellPresented(const FrontParts& parts, NoteOwner owner, PresentState before) {
+  // What an earlier run has left may be more than the record tells, unless all of it was told already.
+  const bool isKnown =
+      owner == NoteOwner::PayoutCustomer || (before == kPresented && !parts.options.GetEnableSubDispense());
+  parts.recycler.SetPresentStatus(isKnown ? kPresented : unclearPresent(parts.options), false);
+}
+
 int presentNotes(const FrontParts& parts) {
   constexpr auto kTag = "CQelVornDev::OnCdmPresent";
+  const auto owner = parts.position.owner();
   const auto before = static_cast<PresentState>(int{parts.view.now().record->presentState});
-  if (!expectPresented(parts)) return xfs::kInternalError;
+  if (mayBePayout(owner) && !expectPresented(parts)) return xfs::kInternalError;
   const int result = parts.recycler.Present();
   const auto picture = parts.view.refresh();
+  if (isTakenBack(parts, result)) return result;  // the recycler has settled what the customer may have
   if (result == 0 || result == xfs::kPresentItemsLeft) {
     TraceNormal(kTag, "Items have been presented");
     parts.events.attach(kNotesPresented);
-    parts.recycler.SetPresentStatus(kPresented, false);
+    if (mayBePayout(owner)) tellPresented(parts, owner, before);
     parts.position.presented();
     return result;
   }

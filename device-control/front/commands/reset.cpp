@@ -67,6 +67,7 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
       chooseTarget(side, TargetOf::Reset, input, *before.record, before.capabilities, targetOptions(parts));
   if (target.refusal != 0) return target.refusal;
   parts.state.resetsIntoCassettes = target.countsAsRetracted;
+  parts.state.leavesNotes = target.unit == 0;
 
   parts.position.takeOver();
   if (cashIn) parts.position.closeWhenEmpty(false);

@@ -43,15 +43,17 @@ int openShutter(const FrontParts& parts, const Side& side, int position) {
     if (const auto result = alreadyThere(parts, before, side.code(xfs::kShutterOpen), "Output shutter already opened"))
       return *result;
   // A payout that waits for its 303 is the customer's from here on, too.
-  const bool presents =
-      holdsNotes(before.status.output) && before.record->presentState == kNotPresented && parts.position.holdsPayout();
+  const auto owner = parts.position.owner();
+  const auto state = static_cast<PresentState>(int{before.record->presentState});
+  const bool isPayout = mayBePayout(owner) && holdsNotes(before.status.output);
+  const bool presents = isPayout && state == kNotPresented;
   if (presents && !expectPresented(parts)) return xfs::kInternalError;
   parts.position.takeOver();
   const int result =
       side.service == Service::Cim ? openForCashIn(parts, before) : parts.recycler.OpenShutter(kPlainMove, false);
   if (result == 0) {
     // After a crash in a pay-in 1306 may also give its notes back: that stays unclear.
-    if (presents && side.service == Service::Cdm) parts.recycler.SetPresentStatus(kPresented, false);
+    if (isPayout && state != kPresentUnknown && side.service == Service::Cdm) tellPresented(parts, owner, state);
     return 0;
   }
   const auto status = parts.view.refresh().status;

@@ -1,6 +1,7 @@
 #include "device-control/front/monitor/customer_position.h"
 
 #include <thread>
+#include <utility>
 
 #include "device-control/front/types/cash_units.h"
 #include "device-control/support/vorn_trace.h"
@@ -34,7 +35,36 @@ void CustomerPosition::end() {
 }
 
 void CustomerPosition::takeOver() {
+  owner();
+  movedBy_ = command_;
   if (isSlotKnown(view_.now())) end();
+}
+
+void CustomerPosition::commandEnded(bool leavesNotes) {
+  followOwner(leavesNotes);
+  movedBy_ = 0;
+  command_ = kStart;
+  watchForgottenNotes();
+}
+
+NoteOwner CustomerPosition::owner() {
+  followOwner(false);
+  return owner_.value_or(NoteOwner::Unclear);
+}
+
+void CustomerPosition::followOwner(bool leavesNotes) {
+  const auto picture = view_.now();
+  if (!isSlotKnown(picture)) return;
+  const auto& slot = picture.status.output;
+  const auto& record = *picture.record;
+  const auto was = owner_.value_or(isEmpty(slot) ? NoteOwner::Nobody : ownerAtStart(record));
+  owner_ = ownerAfter(was, {.before = std::exchange(lastSlot_, slot),
+                            .now = slot,
+                            .command = movedBy_,
+                            .leavesNotes = leavesNotes,
+                            .payInActive = record.cashIn.status == kCashInActive,
+                            .payoutWaits = record.presentState == kNotPresented,
+                            .customerTakes = watch_ == Watch::Payout});
 }
 
 void CustomerPosition::beginPayout() {
@@ -64,6 +94,8 @@ void CustomerPosition::watchForgottenNotes() {
 }
 
 bool CustomerPosition::look() {
+  owner();
+  movedBy_ = 0;
   watchForgottenNotes();
   if (const auto picture = view_.now(); isSlotKnown(picture)) seen_ = picture.record;
   if (watch_ == Watch::PayIn) lookAtPayIn();

@@ -7,8 +7,10 @@
 #include <chrono>
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "device-control/front/monitor/device_view.h"
+#include "device-control/recycler/rules/note_owner.h"
 
 // How long things take that a test need not wait for.
 struct FrontWaits {
@@ -45,9 +47,12 @@ class CustomerPosition {
   // notes: the watch ends without a word, and the events of the units tell where they are.
   void reviewAfterConfiguration();
 
-  // After each command, and with each look: notes at an open shutter must be watched, also when a command failed
-  // halfway or an earlier run has left them.
-  void watchForgottenNotes();
+  // Around each command; at its end with the status as it is then. `leavesNotes`: it was a reset, told to leave them in
+  // the slot.
+  void commandBegins(int command) { command_ = command; }
+  void commandEnded(bool leavesNotes);
+
+  NoteOwner owner();  // of the notes in the slot, as the last view shows it
 
   // One look by the monitor, or by a payout that comes before it. True when a payout has been taken.
   bool look();
@@ -69,6 +74,10 @@ class CustomerPosition {
  private:
   enum class Watch { Nothing, Payout, PayIn };
 
+  // Notes at an open shutter must be watched, also when a command failed halfway or an earlier run has left them.
+  void watchForgottenNotes();
+  void followOwner(bool leavesNotes);
+
   void begin(Watch watch);
   void end();
   void watchInput(bool insertionDue);
@@ -82,6 +91,12 @@ class CustomerPosition {
   DeviceView& view_;
   EventQueue& events_;
   const FrontWaits& waits_;
+
+  std::optional<NoteOwner> owner_;  // nothing before the first look
+  DEVICESTATUS::Position lastSlot_;
+  static constexpr int kStart = -1;
+  int command_ = kStart;  // the last one
+  int movedBy_ = 0;       // the one that has moved notes or shutter since the last look
 
   Watch watch_ = Watch::Nothing;
   bool isPayoutOver_ = false;                  // the slot was empty since: what lies there now isn't from the payout

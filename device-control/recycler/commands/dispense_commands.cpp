@@ -1,6 +1,7 @@
 #include "device-control/recycler/commands/dispense_commands.h"
 
 #include "device-control/recycler/rules/unit_lookup.h"
+#include "device-control/recycler/units/rule_options.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/vorn_trace.h"
@@ -87,6 +88,7 @@ DispenseOutcome DispenseCommands::dispense(const DispenseOrder& order) {
 
   const auto answer = send(order);
   outcome.code = answer.code;
+  outcome.isTold = answer.arrived;
   if (!answer.arrived) return outcome;
 
   const auto reply = answer.reply();
@@ -169,8 +171,7 @@ void DispenseCommands::bookBundle(const Delivered& bundle, bool presented) {
   record->presented.amount += sign * static_cast<std::int64_t>(bundle.amount);
   for (std::size_t i = 0; i < bundle.counts.size(); ++i) record->presented.counts[i] += sign * bundle.counts[i];
   // Until the outcome is known: after a kill nobody can tell whether the shutter has opened over this bundle.
-  const bool unclear = presented && !host_.options.GetDisablePresentUnknownStatus();
-  record->presentState = unclear ? kPresentUnknown : kPresented;  // as those before it were
+  record->presentState = presented ? unclearPresent(host_.options) : kPresented;  // as those before it were
   record.commit();
 }
 

@@ -21,6 +21,7 @@ struct DispenseOutcome {
   InfoFiles::Counts fromCassettes{};  // delivered notes
   bool leftByError = false;           // notes wait in the device for a reject
   bool isShort = false;               // all went well, but too few notes lie in the stacker
+  bool isTold = true;                 // false: it may have run, and no answer tells what it has moved
 };
 
 // A request has 16 bits for each cassette. One that needs more is traced.

@@ -38,5 +38,9 @@ struct OperationState {
   unsigned lastFailures = 0;  // these bits; a reset chooses by them where notes go
   CashInProgress cashIn;
   bool dispensePrepared = false;
-  NoteCounts lastDispensed{};  // for each physical unit; not presented yet
+  // Of the notes in the slot. Whoever takes them back forgets it.
+  struct Waiting {
+    NoteCounts notes{};     // from each physical unit, and not within the customer's reach yet
+    bool isUntold = false;  // an answer was lost: nobody knows how many there are, also when the customer has them
+  } waiting;
 };

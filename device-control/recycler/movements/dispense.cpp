@@ -1,6 +1,12 @@
 #include "device-control/recycler/movements/dispense.h"
 
+#include <numeric>
+
+#include "device-control/recycler/booking/cash_in_rules.h"
 #include "device-control/recycler/movements/retracted_deposit.h"
+#include "device-control/recycler/rules/note_owner.h"
+#include "device-control/recycler/rules/unit_lookup.h"
+#include "device-control/recycler/units/rule_options.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
@@ -75,7 +81,7 @@ int Dispenser::deliver(const DispenseOrder& order, Delivered& delivered) {
   // The notes of a pay-in may have gone with the rejected ones.
   if (runner_.notePlaces().escrow != Notes::Some) RetractedDeposit::abandon(context_);
   delivered = outcome.delivered;
-  state_.lastDispensed = outcome.fromCassettes;
+  state_.waiting = {outcome.fromCassettes, !outcome.isTold || (order.continuation && state_.waiting.isUntold)};
   if (order.continuation) laterBundle_ = {delivered, false};
   const auto recoveryOptions = RecoveryOptions::of(options_);
   if (outcome.leftByError && options_.IsAutoRejectIfDispenseErr() && recovery_.rejectAfterFailure(recoveryOptions) == 0)
@@ -106,15 +112,65 @@ int Dispenser::Present() {
       TraceFailure(kPresentTag, "Fail to OpenShutter with return=%d", shutters_.open(kPlainMove, locked));
   if (result != 0 && options_.GetAutoRetract() == 1) {
     TraceWarning(kPresentTag, "# AutoRetract!");
-    shutters_.closeOuter();
-    recovery_.retractAfterFailure(kToRetractUnit, RecoveryOptions::of(options_));
+    retractUnpresented();
+    return result;
   }
-  const auto shutter = !locked ? shutters_.shown() : result == xfs::kPresentNoItems ? kShutterClosed : kShutterOpen;
-  if (shutter == kShutterOpen) commands_.notePresented(state_.lastDispensed);
+  bookOpening(!locked ? shutters_.shown() : result == xfs::kPresentNoItems ? kShutterClosed : kShutterOpen);
+  return result;
+}
+
+int Dispenser::OpenShutter(std::uint16_t position, bool adjustError) {
+  if (!hasWaitingNotes()) return shutters_.open(position, adjustError);
+  bookLaterBundle(true);
+  const int result = shutters_.open(position, adjustError);
+  bookOpening(shutters_.shown());
+  return result;
+}
+
+// A customer may have got hold of some while the shutter failed. The count of those that are back tells it, and the
+// present state with it.
+void Dispenser::retractUnpresented() {
+  const auto wanted = std::accumulate(state_.waiting.notes.begin(), state_.waiting.notes.end(), std::int64_t{0});
+  const bool isUntold = state_.waiting.isUntold;
+  const auto before = units_.table();
+  shutters_.closeOuter();
+  recovery_.retractAfterFailure(kToRetractUnit, RecoveryOptions::of(options_));
+  if (wanted == 0 && !isUntold) return;  // they had been presented before
+  const bool areBack = !isUntold && notesGained(*units_.record().access(), before).total() >= wanted;
+  const bool isLaterBundle = laterBundle_.has_value();
+  if (areBack) bookLaterBundle(false);
+  laterBundle_.reset();
+  if (areBack && isLaterBundle) return;
+  const auto record = units_.record().access();
+  record->presentState = areBack ? kNotPresented : unclearPresent(options_);
+  record.commit();
+}
+
+void Dispenser::bookOpening(ShutterState shutter) {
+  if (shutter == kShutterOpen && state_.waiting.notes != NoteCounts())
+    commands_.notePresented(std::exchange(state_.waiting.notes, {}));
   if (shutter != kShutterClosed) laterBundle_.reset();  // a device that has left meanwhile may have shown it
   bookLaterBundle(false);
-  state_.lastDispensed = {};
-  return result;
+}
+
+bool Dispenser::hasWaitingNotes() {
+  if (state_.waiting.notes == NoteCounts()) return false;
+  SensorRecord sensors;
+  if (control_.readSensors(sensors) != 0 || sensors.notesInSlot()) return true;
+  state_.waiting = {};
+  return false;
+}
+
+void Dispenser::recall() {
+  if (std::exchange(hasRecalled_, true)) return;
+  const auto record = units_.record().access();
+  if (ownerAtStart(*record) != NoteOwner::PayoutCustomer) return;
+  const auto& counts = record->presented.counts;
+  for (std::size_t i = 0; i < std::min(counts.size(), record->cdmUnits.units.size()); ++i) {
+    // Which of several cassettes has given them isn't on record: the first one stands for all.
+    const auto cassettes = cassettesOf(record->cdmUnits.units[i], record->physicalUnits);
+    if (!cassettes.empty()) state_.waiting.notes[cassettes.front()] += static_cast<std::uint32_t>(counts[i]);
+  }
 }
 
 // Calibrates by a dispense of its own: step 1 makes ready for it, step 2 ends it.
@@ -139,7 +195,7 @@ int Dispenser::PrepareDispense() {
 
 int Dispenser::Ready() {
   constexpr Byte kAfterPayout = 129;
-  state_.lastDispensed = {};
+  state_.waiting = {};
   state_.dispensing = false;
   return TraceFailure("CMarsk::Ready", "Fail to _Ready with return=%d", control_.ready(kAfterPayout));
 }

@@ -11,8 +11,11 @@ class Dispenser {
  public:
   Dispenser(const Context& context, CommandSet& commands, Recovery& recovery, Shutters& shutters, UnitChecks& checks);
 
+  void recall();  // the payout that an earlier run has left behind the shutter, by the record as it was then
   int Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered);
   int Present();
+  // By way of another command than Present, for whatever lies there. A payout that waits is presented by it, too.
+  int OpenShutter(std::uint16_t position, bool adjustError);
   int Calibrate(int step);
   int PrepareDispense();
   int Ready();  // ends a payout
@@ -21,6 +24,9 @@ class Dispenser {
  private:
   std::optional<DispensePlan> plan(const NoteCounts& requested) const;
   int deliver(const DispenseOrder& order, Delivered& delivered);
+  bool hasWaitingNotes();
+  void retractUnpresented();
+  void bookOpening(ShutterState shutter);
   void bookLaterBundle(bool presented);
 
   const Context& context_;
@@ -44,4 +50,5 @@ class Dispenser {
     bool isBooked;
   };
   std::optional<LaterBundle> laterBundle_;
+  bool hasRecalled_ = false;
 };

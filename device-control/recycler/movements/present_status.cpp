@@ -1,5 +1,7 @@
 #include "device-control/recycler/movements/present_status.h"
 
+#include "device-control/recycler/units/rule_options.h"
+
 bool PresentStatus::set(PresentState state, bool clear) {
   const auto record = record_.access();
   if (clear) {
@@ -8,7 +10,8 @@ bool PresentStatus::set(PresentState state, bool clear) {
     record->presented.currency = currency;
     record->presented.counts.count = record->cdmUnits.units.size();
   }
-  record->presentState = state;
+  const bool isUntold = state_.waiting.isUntold || record->presented.amount == 0;
+  record->presentState = state == kPresented && isUntold ? unclearPresent(options_) : state;
   return clear ? record.commitBeforeMoving() : record.commit();
 }
 

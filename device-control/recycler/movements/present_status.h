@@ -5,11 +5,15 @@
 
 class PresentStatus {
  public:
-  explicit PresentStatus(const Context& context) : record_(context.units.record()) {}
+  explicit PresentStatus(const Context& context)
+      : options_(context.host.options), state_(context.state), record_(context.units.record()) {}
 
-  bool set(PresentState state, bool clear);  // `clear`: all of the cash goes but its currency
+  // `clear`: all of the cash goes but its currency. "Presented" is unclear when the record doesn't hold all of it.
+  bool set(PresentState state, bool clear);
   void setCurrency(const Currency& currency);
 
  private:
+  const CQelVornProperty& options_;
+  const OperationState& state_;
   OperationRecord& record_;
 };

@@ -44,13 +44,13 @@ Recovery::Recovery(const Context& context, CommandSet& commands, UnitChecks& che
       signatures_(commands.collector.signatures()) {}
 
 int Recovery::Reject(const RecoveryOptions& options) {
-  state_.lastDispensed = {};
   state_.recovery &= ~OperationState::kPathCleared;
   if (state_.recordsSerials) state_.dispensing = false;
   state_.levels.beginOperation();
   RetractedDeposit::abandon(context_);
   const auto before = units_.table();
   const int result = rejectNotes(options);
+  if (result == 0) state_.waiting = {};
   serials_.ReportRejectedNoteValues(before);
   return result;
 }
@@ -70,7 +70,6 @@ int Recovery::rejectNotes(const RecoveryOptions& options) {
 }
 
 int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& options, bool wasCleared) {
-  state_.lastDispensed = {};
   if (state_.recordsSerials) state_.dispensing = state_.cashInOpen = false;
   if (state_.recordsSerials) state_.items.clear();
   serials_.ResetSerialInfoFile(SerialReset::BeforeRetract);
@@ -88,6 +87,7 @@ int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& opti
     result = takeBack(request.area, plan, options, wasCleared);
     deposit.end(result, seenInEscrow_);
   }
+  if (result == 0 && plan.way != Way::BackToSlot) state_.waiting = {};
   serials_.ReportRejectedNoteValues(before);
   // Notes may have stopped anywhere: the next retract or reset begins with an initialise.
   if (result != 0) state_.recovery &= ~OperationState::kPathCleared;

@@ -44,11 +44,10 @@ void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen
   record.commit();
 }
 
-// With dwRetractToCSM 2 notes are left there on purpose.
 bool RetractedDeposit::findsOthersNotes(const Context& context) {
   const auto& escrow = context.state.cashIn;
   return context.runner.notePlaces().escrow == Notes::Some && escrow.accepted.empty() && !escrow.hasUntold &&
-         !context.host.options.IsRetractToCSMMode2() && context.units.record().access()->cashIn.status == kCashInActive;
+         context.units.record().access()->cashIn.status == kCashInActive;
 }
 
 void RetractedDeposit::abandon(const Context& context) {

@@ -56,3 +56,7 @@ CountOptions countOptions(const CQelVornProperty& options) {
           .rejectCountOfUnits = options.GetulRejectCount4RJCU() != 0,
           .outOfService = outOfService(options)};
 }
+
+PresentState unclearPresent(const CQelVornProperty& options) {
+  return options.GetDisablePresentUnknownStatus() ? kPresented : kPresentUnknown;
+}

@@ -17,3 +17,6 @@ PhysicalType typeOfRecyclingCassette(const CQelVornProperty& options);  // what 
 MappingOptions mappingOptions(const CQelVornProperty& options, const DeviceFacts& device, const OPERATIONINFO& record);
 StatusOptions statusOptions(const CQelVornProperty& options, const DeviceFacts& device, const OPERATIONINFO& record);
 CountOptions countOptions(const CQelVornProperty& options);
+
+// What is told of a payout when nobody knows what the customer has of it. With dwDisablePresentUnknownStatus he has it.
+PresentState unclearPresent(const CQelVornProperty& options);

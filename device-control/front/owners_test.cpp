@@ -1,0 +1,210 @@
+// No customer is credited with another one's notes, handed them or charged for them.
+#include <gmock/gmock.h>
+
+#include "device-control/front/testing/bank.h"
+#include "platform/ini_file.h"
+
+using Json = ServiceClient::Json;
+using testing::Contains;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+const Json kRetractUnit{{"usRetractArea", 1}}, kEscrow{{"usRetractArea", 4}}, kAnywhere{{"fwPosition", 0}};
+
+// The recycler alone with the one kind of note lists, and behind an outer shutter with the other.
+class Owners : public testing::TestWithParam<World::Kind> {
+ protected:
+  void start(const std::vector<Setting>& settings = {}) {
+    world.reset();
+    world = MarskWorld::of(GetParam(), settings, GetParam() == World::kMarskInProcess ? 40 : 128);
+    connect();
+  }
+  void restart() {
+    world->restartService();
+    connect();
+  }
+  void connect() {
+    terminal = Terminal::connected("Test");
+    EXPECT_EQ(terminal.open(), 0);
+  }
+
+  int run(int command, const Json& in = nullptr) { return terminal.result(command, in); }
+  int begin() { return run(1301, Json::object()); }
+  int pay(int amount, bool present = true) { return run(302, payoutOf(amount, "USD", 1, present)); }
+  void putIn(const std::string& notes) {
+    EXPECT_EQ(run(1306), 0);
+    EXPECT_NE(world->tell("insert-notes " + notes), "0");
+    EXPECT_TRUE(terminal.hears("1311"));
+    EXPECT_EQ(run(1307), 0);
+  }
+  void payIn(const std::string& notes) {
+    EXPECT_EQ(begin(), 0);
+    putIn(notes);
+    EXPECT_EQ(run(1302), 0);
+  }
+  Json presented() { return terminal.ask(309, kAnywhere); }
+  int state() { return presented()["wPresentState"]; }
+  // Behind an outer shutter, which stays shut then, nobody reaches them.
+  static int failedOpen() { return GetParam() == World::kMarskBehindShutter ? -320 : -321; }
+
+  std::unique_ptr<MarskWorld> world;
+  Terminal terminal;
+};
+INSTANTIATE_TEST_SUITE_P(, Owners, testing::Values(World::kMarskInProcess, World::kMarskBehindShutter),
+                         testing::PrintToStringParamName());
+
+// The application has gone before anybody could take them.
+TEST_P(Owners, NotesThatWereGivenBackArentPaidInByTheNextCustomer) {
+  start({{keys::kRetract, "dwRetractToCSM", 1}});
+  const std::pair<const char*, std::function<void()>> kWays[] = {
+      {"a pay-in given back",
+       [&] {
+         payIn("100 2");
+         EXPECT_EQ(run(1304), 0);
+       }},
+      {"a pay-in retracted into the slot",
+       [&] {
+         payIn("100 2");
+         EXPECT_EQ(run(1305, kEscrow), 0);
+       }},
+      {"a payout shut in again", [&] { EXPECT_EQ(pay(200) + run(308), 0); }},
+      {"refused notes, and a new start",
+       [&] {
+         payIn("0 2");
+         restart();
+       }},
+  };
+  for (const auto& [way, leave] : kWays) {
+    SCOPED_TRACE(way);
+    leave();
+    EXPECT_EQ(begin(), -1328);
+    EXPECT_EQ(run(1306), 0);
+    EXPECT_TRUE(world->take());
+    EXPECT_TRUE(eventually([&] { return terminal.ask(1301)["lppPositions"][0]["fwPositionStatus"] == 0; }));
+    EXPECT_EQ(run(1307), 0);
+    payIn("20 1");
+    EXPECT_EQ(terminal.ask(1307)["lpNoteNumberList"], (Json{{{"usNoteID", 3}, {"ulCount", 1}}}));
+    EXPECT_EQ(run(1303), 0);
+
+    leave();
+    EXPECT_EQ(begin(), -1328);
+    EXPECT_EQ(run(1305, kRetractUnit), 0);
+    EXPECT_EQ(begin(), 0);
+    EXPECT_EQ(run(1303), -1316);
+  }
+}
+
+TEST_P(Owners, APayInTakesWhatIsMeantForIt) {
+  start();
+  putIn("100 2");
+  EXPECT_EQ(begin() + run(1302) + run(1303), 0);
+  EXPECT_EQ(terminal.out[0]["ulCount"], 2);
+
+  for (const int slot : {0, 99}) {  // as after an error: they can be counted again
+    payIn("50 1");
+    EXPECT_EQ(run(slot == 0 ? 321 : 1313, {{"usNumber", slot}}), slot == 0 ? 0 : -1325);
+    if (slot == 99) {
+      EXPECT_EQ(run(321, {{"usNumber", 0}}), 0);
+      EXPECT_EQ(run(1313, {{"usNumber", slot}}), 0);
+    }
+    EXPECT_EQ(begin() + run(1302), 0) << slot;
+    EXPECT_EQ(terminal.ask(1307)["lpNoteNumberList"], (Json{{{"usNoteID", 2}, {"ulCount", 1}}}));
+    EXPECT_EQ(run(1303), 0);
+  }
+
+  EXPECT_EQ(pay(200, false), 0);
+  EXPECT_EQ(begin(), 0);
+  EXPECT_EQ(run(1302), -1328);
+  EXPECT_EQ(run(303, kAnywhere), 0);
+}
+
+TEST_P(Owners, NotesThatARetractHasLeftInTheEscrowAreNoPayIns) {
+  start({{keys::kRetract, "dwRetractToCSM", 2}});
+  payIn("50 5");
+  EXPECT_EQ(run(1305, kEscrow), 0);
+  EXPECT_EQ(begin(), -14);
+  EXPECT_EQ(run(1305, kRetractUnit), 0);
+  payIn("20 1");
+  EXPECT_EQ(terminal.ask(1307)["lpNoteNumberList"], (Json{{{"usNoteID", 3}, {"ulCount", 1}}}));
+}
+
+TEST_P(Owners, APayoutThatIsTakenBackAtOnceWasNotPresented) {
+  for (const int held : {0, 1}) {
+    start({common("dwAutoRetract", 1), {keys::kShutter, "dwShutterLockCheckInPresent", 1}});
+    world->tell("shutter falls-shut");
+    world->tell(formatted("hold-notes %d", held));
+    terminal.heard();
+    EXPECT_EQ(pay(380), failedOpen());
+    EXPECT_EQ(state(), held == 0 ? 2 : 3);
+    EXPECT_THAT(world->tell("contents"), HasSubstr(formatted("retract=%d", 6 - held)));
+    EXPECT_FALSE(terminal.hears("309 0", std::chrono::milliseconds(200)));
+    EXPECT_THAT(terminal.heard(), Not(Contains("313")));
+  }
+}
+
+TEST_P(Owners, ABundleThatIsTakenBackAtOnceLeavesTheOnesBefore) {
+  start({common("dwAutoRetract", 1),
+         {keys::kShutter, "dwShutterLockCheckInPresent", 1},
+         common("dwEnableSubDispense", 1),
+         common("dwMaxDispenseCount", 20)});
+  const auto paying = terminal.request({{"do", "execute"}, {"command", 302}, {"in", payoutOf(4000, "USD")}});
+  EXPECT_TRUE(terminal.hears("311 2000"));
+  world->tell("shutter falls-shut");
+  EXPECT_TRUE(world->take());
+  EXPECT_EQ(terminal.answer(paying)["result"], failedOpen());
+  EXPECT_EQ(state(), 1);
+  EXPECT_EQ(presented()["lpDenomination"]["ulAmount"], 2000);
+}
+
+TEST_P(Owners, APayoutThatNoAnswerHasToldIsUnclearOnceItIsGiven) {
+  for (const int command : {303, 307}) {
+    start();
+    world->tell("cut-answer 30 times=always mi=7");
+    EXPECT_EQ(pay(380, false), -14);
+    EXPECT_EQ(state(), 2);
+    EXPECT_EQ(run(command, kAnywhere), 0);
+    EXPECT_TRUE(world->take());
+    EXPECT_EQ(state(), 3) << command;
+  }
+}
+
+// "UserCount" has each note once that a customer could reach, whatever has opened the shutter.
+TEST_P(Owners, EachNoteThatACustomerGetsIsBookedOnce) {
+  start();
+  const auto booked = [&] {
+    world->restartService();  // the totals are written behind
+    const auto file = IniFile::load(CQelVornProperty().GetDispInfoDir() / "Dispinfo_Marsk.ini");
+    connect();
+    return leadingNumber(file.get("DISPENSED_NOTES", "UserCount1", "0"));
+  };
+  const std::pair<const char*, std::function<void()>> kWays[] = {
+      {"303", [&] { EXPECT_EQ(run(303, kAnywhere), 0); }},
+      {"307", [&] { EXPECT_EQ(run(307, kAnywhere), 0); }},
+      {"1306", [&] { EXPECT_EQ(run(1306), 0); }},
+      {"303 after a failed one",
+       [&] {
+         world->tell("shutter stays-shut");
+         EXPECT_NE(run(303, kAnywhere), 0);
+         world->tell("shutter works");
+         EXPECT_EQ(run(303, kAnywhere), 0);
+       }},
+      {"303 after a new start",
+       [&] {
+         restart();
+         EXPECT_EQ(run(303, kAnywhere), 0);
+       }},
+  };
+  int notes = 0;
+  for (const auto& [way, give] : kWays) {
+    EXPECT_EQ(pay(200, false), 0);
+    give();
+    EXPECT_TRUE(world->take()) << way;
+    EXPECT_TRUE(terminal.hears(std::string(way) == "1306" ? "1307" : "309 0")) << way;
+    if (std::string(way) == "1306") run(1307);
+    EXPECT_EQ(booked(), notes += 2) << way;
+  }
+}
+
+}  // namespace

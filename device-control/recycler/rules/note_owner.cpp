@@ -1,0 +1,45 @@
+#include "device-control/recycler/rules/note_owner.h"
+
+#include "device-control/support/xfs_codes.h"
+
+namespace {
+
+constexpr int kCimCreateSignature = 1316;
+
+// Of notes that lie where none were at the last look. What no command has brought there somebody has put in, if he
+// could.
+NoteOwner ownerOfNew(const SlotStep& step) {
+  switch (step.command) {
+    case xfs::kCdmDispense: return NoteOwner::PayoutCustomer;
+    case xfs::kCimCashIn: return NoteOwner::PayInCustomer;
+    case xfs::kCdmTestCashUnits:
+    case xfs::kCimReplenish: return NoteOwner::Bank;
+    case xfs::kCimRollBack:
+    case xfs::kCdmRetract:
+    case xfs::kCimRetract:
+    case kCimCreateSignature: return NoteOwner::EarlierCustomer;
+    default: break;
+  }
+  const bool wasWithinReach = step.before.shutter != kShutterClosed || step.now.shutter != kShutterClosed;
+  return wasWithinReach ? NoteOwner::NextPayIn : NoteOwner::Unclear;
+}
+
+}  // namespace
+
+NoteOwner ownerAfter(NoteOwner was, const SlotStep& step) {
+  if (step.now.status == kSlotUnknown) return was;
+  if (isEmpty(step.now)) return step.customerTakes ? NoteOwner::PayoutCustomer : NoteOwner::Nobody;
+  auto owner = was == NoteOwner::Nobody ? ownerOfNew(step) : was;
+  if (step.leavesNotes && !(owner == NoteOwner::PayoutCustomer && step.payoutWaits)) owner = NoteOwner::NextPayIn;
+  if (owner == NoteOwner::NextPayIn && step.payInActive) return NoteOwner::PayInCustomer;
+  if (owner == NoteOwner::PayInCustomer && !step.payInActive) return NoteOwner::EarlierCustomer;
+  return owner;
+}
+
+NoteOwner ownerAtStart(const OPERATIONINFO& record) {
+  const auto& cashIn = record.cashIn;
+  // A pay-in is only stored when the slot is empty. However else one has ended, its notes may lie there.
+  const bool mayBePaidIn = cashIn.status != kCashInOk && (!cashIn.notes.empty() || cashIn.refused != 0);
+  const bool payoutWaits = record.presentState == kNotPresented && record.presented.amount != 0;
+  return payoutWaits && !mayBePaidIn ? NoteOwner::PayoutCustomer : NoteOwner::Unclear;
+}

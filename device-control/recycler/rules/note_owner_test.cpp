@@ -1,0 +1,90 @@
+#include "device-control/recycler/rules/note_owner.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+
+#include "device-control/support/xfs_codes.h"
+
+namespace {
+
+using enum NoteOwner;
+
+constexpr DEVICESTATUS::Position slotWith(SlotState notes, ShutterState shutter) {
+  return {.shutter = shutter, .status = notes};
+}
+constexpr auto kShut = slotWith(kSlotEmpty, kShutterClosed), kOpen = slotWith(kSlotEmpty, kShutterOpen),
+               kShutIn = slotWith(kSlotNotEmpty, kShutterClosed), kWithinReach = slotWith(kSlotNotEmpty, kShutterOpen),
+               kAway = slotWith(kSlotUnknown, kShutterUnknown);
+
+struct Also {
+  bool leavesNotes = false, payInActive = false, payoutWaits = false, customerTakes = false;
+};
+
+TEST(NoteOwner, FollowsTheNotes) {
+  constexpr Also kPayIn{.payInActive = true};
+  const struct {
+    const char* story;
+    NoteOwner was;
+    DEVICESTATUS::Position before, then;
+    int command;
+    NoteOwner now;
+    Also also{};
+  } kCases[] = {
+      {"somebody puts notes in", Nobody, kOpen, kWithinReach, 0, NextPayIn},
+      {"and the shutter closes at once", Nobody, kOpen, kShutIn, 1307, NextPayIn},
+      {"a pay-in begins over them", NextPayIn, kShutIn, kShutIn, xfs::kCimCashInStart, PayInCustomer, kPayIn},
+      {"somebody puts notes in during one", Nobody, kOpen, kWithinReach, 0, PayInCustomer, kPayIn},
+      {"nobody could reach the slot", Nobody, kShut, kShutIn, 0, Unclear},
+
+      {"the count has refused them", Nobody, kOpen, kShutIn, xfs::kCimCashIn, PayInCustomer, kPayIn},
+      {"they outlast their pay-in", PayInCustomer, kShutIn, kShutIn, xfs::kCimRetract, EarlierCustomer},
+      {"a pay-in is given back", Nobody, kShut, kShutIn, xfs::kCimRollBack, EarlierCustomer},
+      {"within reach, too", EarlierCustomer, kShutIn, kWithinReach, 1306, EarlierCustomer},
+      {"but left there", EarlierCustomer, kWithinReach, kShutIn, 1307, EarlierCustomer},
+      {"so not the next pay-in's", EarlierCustomer, kShutIn, kShutIn, xfs::kCimCashInStart, EarlierCustomer, kPayIn},
+      {"or taken", EarlierCustomer, kWithinReach, kOpen, 0, Nobody},
+      {"the device is away", EarlierCustomer, kShutIn, kAway, 0, EarlierCustomer},
+      {"a retract ends in the slot", Nobody, kShut, kShutIn, xfs::kCimRetract, EarlierCustomer},
+
+      {"notes are paid out", Nobody, kShut, kShutIn, xfs::kCdmDispense, PayoutCustomer},
+      {"the customer may drop one", PayoutCustomer, kWithinReach, kOpen, 0, PayoutCustomer, {.customerTakes = true}},
+      {"he is gone", PayoutCustomer, kOpen, kShut, 0, Nobody},
+      {"a test has failed", Nobody, kShut, kShutIn, xfs::kCdmTestCashUnits, Bank},
+
+      {"a reset leaves them to be counted again", PayInCustomer, kShutIn, kShutIn, xfs::kCimReset, NextPayIn, {true}},
+      {"a payout still waits",
+       PayoutCustomer,
+       kShutIn,
+       kShutIn,
+       xfs::kCdmReset,
+       PayoutCustomer,
+       {.leavesNotes = true, .payoutWaits = true}},
+  };
+  for (const auto& [story, was, before, then, command, now, also] : kCases)
+    EXPECT_EQ(ownerAfter(was, {before, then, command, also.leavesNotes, also.payInActive, also.payoutWaits,
+                               also.customerTakes}),
+              now)
+        << story;
+}
+
+TEST(NoteOwner, IsNotGuessedAtAStart) {
+  const struct {
+    int presentState, amount, cashInStatus, refused;
+    NoteOwner owner;
+  } kCases[] = {{kNotPresented, 100, kCashInOk, 0, PayoutCustomer},
+                {kNotPresented, 100, kCashInOk, 1, PayoutCustomer},
+                {kNotPresented, 100, kCashInRolledBack, 1, Unclear},
+                {kNotPresented, 0, kCashInOk, 0, Unclear},
+                {kPresented, 100, kCashInOk, 0, Unclear}};
+  const auto record = std::make_unique<OPERATIONINFO>();
+  for (const auto& [presentState, amount, cashInStatus, refused, owner] : kCases) {
+    record->presentState = presentState;
+    record->presented.amount = amount;
+    record->cashIn.status = cashInStatus;
+    record->cashIn.refused = refused;
+    EXPECT_EQ(ownerAtStart(*record), owner) << presentState << " " << amount << " " << cashInStatus;
+  }
+}
+
+}  // namespace
