@@ -170,6 +170,65 @@ TEST_P(Owners, APayoutThatNoAnswerHasToldIsUnclearOnceItIsGiven) {
   }
 }
 
+// The service moves the shutter, and would open it over them.
+TEST_P(Owners, AnEmptyPayInGivesNoWaitingPayoutBack) {
+  start({common("dwShutterControl4CIM", 1)});
+  EXPECT_EQ(pay(200, false) + begin(), 0);
+  EXPECT_EQ(run(1302), -1328);
+  EXPECT_EQ(run(1304), -1328);
+  EXPECT_EQ(world->places().slot, 2);
+  EXPECT_FALSE(world->places().shutterOpen);
+}
+
+// Its application has gone, and the next one takes a payout back.
+TEST_P(Owners, AForgottenPayInDoesntListThePayoutOfTheNextCustomer) {
+  for (const auto& [command, in] : {std::pair(305, kRetractUnit), {1305, kRetractUnit}, {321, Json()}}) {
+    start();
+    payIn("50 3");
+    EXPECT_EQ(pay(200) + run(308), 0);
+    EXPECT_EQ(run(command, in), 0);
+    EXPECT_EQ(terminal.ask(1307)["lpNoteNumberList"], (Json{{{"usNoteID", 2}, {"ulCount", 3}}})) << command;
+  }
+}
+
+// With "no items" he would seem to have them.
+TEST_P(Owners, APayoutThatIsStuckInTheEscrowIsNotGivenEither) {
+  start();
+  EXPECT_EQ(begin() + pay(200, false), 0);
+  world->tell("fail-next B 123456");
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(run(304), -14);
+}
+
+TEST_P(Owners, NotesPutOnTopOfAPayoutMakeThePayInUnclear) {
+  start();
+  EXPECT_EQ(pay(200) + begin(), 0);
+  EXPECT_NE(world->tell("insert-notes 50 1"), "0");
+  EXPECT_EQ(run(1302), -1328);
+  EXPECT_EQ(run(1305, kRetractUnit), 0);
+  EXPECT_EQ(terminal.ask(1307)["wStatus"], 4);
+}
+
+TEST_P(Owners, APayInThatIsOverHasNoPartInAPayoutRetractedIntoTheSlot) {
+  start({{keys::kRetract, "dwRetractToCSM", 1}});
+  payIn("50 3");
+  EXPECT_EQ(run(1303), 0);
+  const Json stored = terminal.ask(1307);
+  EXPECT_EQ(pay(200) + run(305, kEscrow), 0);
+  EXPECT_EQ(terminal.ask(1307), stored);
+}
+
+TEST_P(Owners, AReturnOfFewerNotesIsUnclear) {
+  for (const int held : {0, 1}) {
+    start();
+    world->tell("shutter falls-shut");
+    world->tell(formatted("hold-notes %d", held));
+    EXPECT_EQ(pay(380), -14);
+    EXPECT_EQ(state(), 2);
+    EXPECT_EQ(run(304), 0);
+    EXPECT_EQ(state(), held == 0 ? 2 : 3);
+  }
+}
+
 // "UserCount" has each note once that a customer could reach, whatever has opened the shutter.
 TEST_P(Owners, EachNoteThatACustomerGetsIsBookedOnce) {
   start();

@@ -36,6 +36,12 @@ int closeForgottenShutter(const FrontParts& parts, bool always = false) {
   return result;
 }
 
+// Of the active pay-in: it neither counts them nor gives them back.
+bool holdsOthersNotes(const FrontParts& parts) {
+  const auto owner = parts.position.owner();
+  return !isEmpty(parts.view.now().status.output) && owner != NoteOwner::Nobody && owner != NoteOwner::PayInCustomer;
+}
+
 // Notes behind the shut shutter that the pay-in would credit to another customer than theirs. Those of a payout that
 // waits for its 303 may stay there as long as nobody counts.
 int refusalOfOthersNotes(const FrontParts& parts) {
@@ -179,8 +185,7 @@ ServiceReply CQelVornDev::OnCimCashIn() {
   if (!picture.isOnline()) return refuse(xfs::kHardwareError, "device inoperable!");
 
   // They lay there when it began, and would be credited to whoever pays in.
-  if (const auto owner = position_.owner(); owner != NoteOwner::Nobody && owner != NoteOwner::PayInCustomer)
-    return refuse(xfs::kCimPositionNotEmpty, "Others' items lie in the slot");
+  if (holdsOthersNotes(parts_)) return refuse(xfs::kCimPositionNotEmpty, "Others' items lie in the slot");
 
   Insertion insertion(parts_, Insertion::kForCashIn);
   if (!CustomerPosition::isShutterOurs(options_)) {
@@ -233,7 +238,7 @@ ServiceReply CQelVornDev::OnCimCashInRollback() {
   if (const int result = refusalOfCashIn(parts_, before); result != 0) return result;
   if (const int result = closeForgottenShutter(parts_); result != 0) return result;
   before = view_.now();
-  if (!isSlotFree(before.status) && !options_.GetForceRollBackIfPosNotEmpty())
+  if (!isSlotFree(before.status) && (!options_.GetForceRollBackIfPosNotEmpty() || holdsOthersNotes(parts_)))
     return refuse(xfs::kCimPositionNotEmpty, "position not empty");
 
   const bool ours = CustomerPosition::isShutterOurs(options_);

@@ -32,8 +32,8 @@ DeviceView::Picture lookAtSlot(const FrontParts& parts) {
 // However the new payout ends, the one before must not pass for it. While its notes wait for the customer it stays on
 // record, and the new one is refused. False: the record can't be written.
 bool forgetLastPayout(const FrontParts& parts) {
-  lookAtSlot(parts);
-  if (parts.position.holdsPayout()) return true;
+  const auto picture = lookAtSlot(parts);
+  if (!isEmpty(picture.status.output) && mayBePayout(parts.position.owner())) return true;
   clearLastDispense();
   const bool cleared = parts.recycler.SetPresentStatus(kNotPresented, true);
   if (!cleared) TraceError(kTag, "The operation record can't be written: nothing is paid out");
@@ -61,7 +61,7 @@ int prepareDispense(const FrontParts& parts) {
     return xfs::kItemsLeft;
   }
   if (!isEmpty(picture.status.output)) return 0;
-  parts.position.beginPayout();
+  parts.position.takeOver();
   if (parts.recycler.GetShutterStatus(Shutter::Both) == kShutterOpen &&
       parts.recycler.CloseShutter(kPlainMove, picture.closesByMode(), false) != 0) {
     TraceError(kTag, "Shutter failed to close");

@@ -27,9 +27,7 @@ Payment payOut(const FrontParts& parts, const WFSCDMDISPENSE& request, const std
 // Before the shutter opens over a payout: should the process end meanwhile, the record must not say that the customer
 // has nothing. False: it can't be written, and the shutter must stay closed.
 bool expectPresented(const FrontParts& parts);
-// Whether category 309 tells of these notes, and what it tells once the shutter has opened over them. `before`: its
-// state until then.
-bool mayBePayout(NoteOwner owner);
+// What category 309 tells once the shutter has opened over notes that `mayBePayout`. `before`: its state until then.
 void tellPresented(const FrontParts& parts, NoteOwner owner, PresentState before);
 // The notes that lie behind the shutter are given, and whatever came of it is on record.
 int presentNotes(const FrontParts& parts);

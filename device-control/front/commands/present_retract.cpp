@@ -17,12 +17,16 @@ bool hasNoPayout(const DEVICESTATUS& status) { return isEmpty(status.dispenseSta
 bool hasStuckNote(const DEVICESTATUS& status) { return status.output.transportStatus == kPathNotEmpty; }
 
 // A reject or retract that was cut off has left its notes in the escrow: with "no items" the customer would seem to
-// have them. They may also be those of an unfinished pay-in, so they stay for a reset or the cash-in service.
+// have them. They may also be those of an unfinished pay-in, so they stay for a reset or the cash-in service. Those of
+// an active one are listed.
 int refuseEmptySlot(const FrontParts& parts, const DeviceView::Picture& picture, const char* tag, const char* why) {
   if (hasStuckNote(picture.status))
     return refuse(tag, xfs::kHardwareError, "Items have been left in the transport: reset the device");
-  if (isEmpty(picture.status.cashInStacker) || picture.record->cashIn.status == kCashInActive ||
-      parts.options.IsRetractToCSMMode2())
+  const auto& cashIn = picture.record->cashIn;
+  const auto owner = ownerInEscrow({.holdsNotes = !isEmpty(picture.status.cashInStacker),
+                                    .payInActive = cashIn.status == kCashInActive,
+                                    .payInHasCounted = !cashIn.notes.empty()});
+  if (owner == NoteOwner::Nobody || owner == NoteOwner::PayInCustomer || parts.options.IsRetractToCSMMode2())
     return refuse(tag, xfs::kNoItems, why);
   return refuse(tag, xfs::kHardwareError, "Items have been left in the escrow: reset the device");
 }
@@ -49,6 +53,12 @@ int refusedArea(const FrontParts& parts, const Side& side, int area, const Devic
 bool hasTakenIn(const OPERATIONINFO& before, const OPERATIONINFO& after) {
   return !std::ranges::equal(before.physicalUnits, after.physicalUnits, {}, &PCUINFO::ulCashInCount,
                              &PCUINFO::ulCashInCount);
+}
+
+// What a good retract makes of the pay-in. A customer may have put his notes on top of a payout's, and nobody can tell
+// them apart then.
+CashInState endByRetract(const DeviceView::Picture& before, bool ofPayIn) {
+  return ofPayIn || before.record->cashIn.status != kCashInActive ? kCashInRetracted : kCashInUnknown;
 }
 
 // What the counts tell of a retract that the recycler calls good.
@@ -87,8 +97,6 @@ bool expectPresented(const FrontParts& parts) {
 bool isTakenBack(const FrontParts& parts, int result) {
   return result != 0 && parts.options.GetAutoRetract() == 1 && isEmpty(parts.view.now().status.output);
 }
-
-bool mayBePayout(NoteOwner owner) { return owner == NoteOwner::PayoutCustomer || owner == NoteOwner::Unclear; }
 
 void tellPresented(const FrontParts& parts, NoteOwner owner, PresentState before) {
   // What an earlier run has left may be more than the record tells, unless all of it was told already.
@@ -172,9 +180,10 @@ ServiceReply CQelVornDev::OnCdmRetract(const RetractInput& request) {
     return refuseEmptySlot(parts_, before, kTag, "No items to retract");
   }
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kShutterNotClosed); result != 0) return result;
-  int result =
-      recycler_->Retract({request.fwOutputPosition, kCdm.recyclerArea(request.usRetractArea), request.usIndex});
-  endCashIn(result == 0 ? kCashInRetracted : kCashInUnknown);  // notes may still lie in the escrow
+  const bool ofPayIn = !isFromCassettes(position_.owner());
+  int result = recycler_->Retract(
+      {request.fwOutputPosition, kCdm.recyclerArea(request.usRetractArea), request.usIndex, ofPayIn});
+  endCashIn(result == 0 ? endByRetract(before, ofPayIn) : kCashInUnknown);  // notes may still lie in the escrow
   if (result != 0) return result;
   result = outcomeOfRetract(parts_, kCdm, request.usRetractArea, before, view_.refresh(), seen);
   if (result == xfs::kItemsTaken && options_.IsReportItemsTakenEvent()) {
@@ -193,17 +202,18 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
       !hasNoPayout(before.status) || !isEmpty(before.status.cashInStacker) || !isEmpty(before.status.input);
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kCimShutterNotClosed); result != 0) return result;
 
+  const bool ofPayIn = !isFromCassettes(position_.owner());
   std::optional<JsonOut> out;
   int result = hasStuckNote(before.status) ? xfs::kHardwareError : xfs::kCimNoItems;
   if (seen || options_.GetForceRetract()) {
-    result = recycler_->Retract({request.fwOutputPosition, request.usRetractArea, request.usIndex});
+    result = recycler_->Retract({request.fwOutputPosition, request.usRetractArea, request.usIndex, ofPayIn});
     const auto after = view_.refresh();
     tellNotesTakenBack(parts_);
     if (auto units = changedCimUnits(*before.record, *after.record)) out = toJson(*units);
     if (result == 0) result = outcomeOfRetract(parts_, kCim, request.usRetractArea, before, after, seen);
   }
   TraceNormal("CQelVornDev::OnCimRetract", "cash-in transaction ended by RETRACT");
-  recycler_->SetCashInStatus(result == 0 ? kCashInRetracted : kCashInUnknown, xfs::kCimRetract);
+  recycler_->SetCashInStatus(result == 0 ? endByRetract(before, ofPayIn) : kCashInUnknown, xfs::kCimRetract);
   position_.closeWhenEmpty(false);
   if (result == xfs::kCimItemsTaken && options_.IsReportItemsTakenEvent()) {
     TraceNormal("CQelVornDev::OnCimRetract", "Report WFS_SRVE_CIM_ITEMSTAKEN!!");

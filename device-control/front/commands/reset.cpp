@@ -63,11 +63,11 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
   parts.recycler.ResetSerialInfoFile(0);
   const auto before = parts.view.refresh();
   if (const int result = refusalOfReset(parts, side, before); result != 0) return result;
-  const auto target =
-      chooseTarget(side, TargetOf::Reset, input, *before.record, before.capabilities, targetOptions(parts));
+  auto target = chooseTarget(side, TargetOf::Reset, input, *before.record, before.capabilities, targetOptions(parts));
   if (target.refusal != 0) return target.refusal;
   parts.state.resetsIntoCassettes = target.countsAsRetracted;
   parts.state.leavesNotes = target.unit == 0;
+  target.request.ofPayIn = !isFromCassettes(parts.position.owner());
 
   parts.position.takeOver();
   if (cashIn) parts.position.closeWhenEmpty(false);

@@ -49,7 +49,9 @@ void CustomerPosition::commandEnded(bool leavesNotes) {
 
 NoteOwner CustomerPosition::owner() {
   followOwner(false);
-  return owner_.value_or(NoteOwner::Unclear);
+  // Before the device has shown its slot, a payout that nobody has seen counts as lying there.
+  const bool payoutWaits = view_.now().record->presentState == kNotPresented;
+  return owner_.value_or(payoutWaits ? NoteOwner::PayoutCustomer : NoteOwner::Nobody);
 }
 
 void CustomerPosition::followOwner(bool leavesNotes) {
@@ -67,11 +69,6 @@ void CustomerPosition::followOwner(bool leavesNotes) {
                             .customerTakes = watch_ == Watch::Payout});
 }
 
-void CustomerPosition::beginPayout() {
-  takeOver();
-  isPayoutOver_ = false;
-}
-
 void CustomerPosition::reviewAfterConfiguration() {
   const auto picture = view_.now();
   if (watch_ == Watch::Nothing || !isEmpty(picture.status.output)) return;
@@ -84,13 +81,12 @@ void CustomerPosition::reviewAfterConfiguration() {
 void CustomerPosition::watchForgottenNotes() {
   const auto picture = view_.now();
   const auto& slot = picture.status.output;
-  if (isEmpty(slot) && watch_ != Watch::Payout) isPayoutOver_ = true;  // else he may still drop a note
   if (watch_ != Watch::Nothing || !holdsNotes(slot) || slot.shutter == kShutterClosed || picture.isAbnormal()) return;
   TraceWarning(kTag, "Items lie at the open shutter, and nobody watches them");
-  if (picture.record->cashIn.status == kCashInActive)
-    leaveToCustomer();
-  else
+  if (mayBePayout(owner()))
     presented();
+  else
+    leaveToCustomer();
 }
 
 bool CustomerPosition::look() {
@@ -100,13 +96,6 @@ bool CustomerPosition::look() {
   if (const auto picture = view_.now(); isSlotKnown(picture)) seen_ = picture.record;
   if (watch_ == Watch::PayIn) lookAtPayIn();
   return watch_ == Watch::Payout && lookAtPayout(true, [] { return false; });
-}
-
-bool CustomerPosition::holdsPayout() const {
-  const auto picture = view_.now();
-  if (isPayoutOver_) return false;
-  if (!isSlotKnown(picture)) return watch_ == Watch::Payout || picture.record->presentState == kNotPresented;
-  return holdsNotes(picture.status.output) || holdsNotes(picture.status.dispenseStacker);
 }
 
 bool CustomerPosition::closesBehindCustomer() const {

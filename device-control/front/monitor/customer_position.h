@@ -40,8 +40,6 @@ class CustomerPosition {
   // A command is about to move notes or the shutter itself: the watch is over. Commands that never get that far
   // leave it running, and so do all while the device doesn't answer: they can't move anything.
   void takeOver();
-  // The same for a payout: from here on the slot's notes are its.
-  void beginPayout();
 
   // The device is back and has been configured. If it has cleared the slot into a cash unit, nobody has taken the
   // notes: the watch ends without a word, and the events of the units tell where they are.
@@ -58,9 +56,6 @@ class CustomerPosition {
   bool look();
   // The same by a payout that has more bundles to give, and so keeps the monitor away. The payout doesn't end by it.
   bool lookAtBundle(const std::function<bool()>& ended);
-  // Notes of the last payout lie in the slot or behind it. While the device is away, those that the customer can reach
-  // or hasn't seen yet count as left.
-  bool holdsPayout() const;
   // Somebody may be at the slot, and only the monitor closes the shutter behind him.
   bool closesBehindCustomer() const;
 
@@ -99,7 +94,6 @@ class CustomerPosition {
   int movedBy_ = 0;       // the one that has moved notes or shutter since the last look
 
   Watch watch_ = Watch::Nothing;
-  bool isPayoutOver_ = false;                  // the slot was empty since: what lies there now isn't from the payout
   std::shared_ptr<const OPERATIONINFO> seen_;  // the record when the watched slot was last seen
   bool insertionDue_ = true;                   // the slot was empty: notes in it are new
   bool closeWhenEmpty_ = false;

@@ -148,6 +148,7 @@ struct RetractRequest {
   std::uint16_t position = 0;
   std::uint16_t area = 0;  // one of the above
   std::uint32_t index = 0;
+  bool ofPayIn = true;  // false: the notes in the slot are from the cassettes, and no pay-in's list may name them
 };
 
 // Bits of a reset's mode; 0 is that of the cash-in service. "Default": the terminal hasn't said where the notes go.

@@ -40,7 +40,8 @@ struct OperationState {
   bool dispensePrepared = false;
   // Of the notes in the slot. Whoever takes them back forgets it.
   struct Waiting {
-    NoteCounts notes{};     // from each physical unit, and not within the customer's reach yet
-    bool isUntold = false;  // an answer was lost: nobody knows how many there are, also when the customer has them
+    NoteCounts notes{};      // from each physical unit, and not within the customer's reach yet
+    bool isUntold = false;   // an answer was lost: nobody knows how many there are, also when the customer has them
+    bool isDoubted = false;  // a shutter has failed over them: he may have got hold of some
   } waiting;
 };

@@ -62,7 +62,7 @@ int Depositor::inhibitDeposits(bool useRecycleUnits) {
 
 // The customer would be credited with them, or be given them.
 int Depositor::refuseOthersNotes(std::string_view tag) const {
-  if (!RetractedDeposit::findsOthersNotes(context_)) return 0;
+  if (RetractedDeposit::escrowOwner(context_) != NoteOwner::Bank) return 0;
   TraceError(tag, "Notes lie in the escrow that this cash-in hasn't taken in: retract them first");
   return xfs::kHardwareError;
 }

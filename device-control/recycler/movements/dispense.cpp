@@ -1,8 +1,5 @@
 #include "device-control/recycler/movements/dispense.h"
 
-#include <numeric>
-
-#include "device-control/recycler/booking/cash_in_rules.h"
 #include "device-control/recycler/movements/retracted_deposit.h"
 #include "device-control/recycler/rules/note_owner.h"
 #include "device-control/recycler/rules/unit_lookup.h"
@@ -127,23 +124,22 @@ int Dispenser::OpenShutter(std::uint16_t position, bool adjustError) {
   return result;
 }
 
-// A customer may have got hold of some while the shutter failed. The count of those that are back tells it, and the
-// present state with it.
+// The present state stays unclear unless all of them have come back.
 void Dispenser::retractUnpresented() {
-  const auto wanted = std::accumulate(state_.waiting.notes.begin(), state_.waiting.notes.end(), std::int64_t{0});
-  const bool isUntold = state_.waiting.isUntold;
-  const auto before = units_.table();
+  auto& waiting = state_.waiting;
+  const bool waited = waiting.isDoubted = waiting.isUntold || waiting.notes != NoteCounts();
   shutters_.closeOuter();
-  recovery_.retractAfterFailure(kToRetractUnit, RecoveryOptions::of(options_));
-  if (wanted == 0 && !isUntold) return;  // they had been presented before
-  const bool areBack = !isUntold && notesGained(*units_.record().access(), before).total() >= wanted;
-  const bool isLaterBundle = laterBundle_.has_value();
-  if (areBack) bookLaterBundle(false);
+  const int result = recovery_.retractAfterFailure(kToRetractUnit, RecoveryOptions::of(options_));
+  if (!waited) return;  // they had been presented before
+  const bool areBack = result == 0 && !recovery_.isNoteMissing();
+  if (areBack && laterBundle_) {
+    bookLaterBundle(false);
+  } else if (areBack) {
+    const auto record = units_.record().access();
+    record->presentState = kNotPresented;
+    record.commit();
+  }
   laterBundle_.reset();
-  if (areBack && isLaterBundle) return;
-  const auto record = units_.record().access();
-  record->presentState = areBack ? kNotPresented : unclearPresent(options_);
-  record.commit();
 }
 
 void Dispenser::bookOpening(ShutterState shutter) {
@@ -151,6 +147,7 @@ void Dispenser::bookOpening(ShutterState shutter) {
     commands_.notePresented(std::exchange(state_.waiting.notes, {}));
   if (shutter != kShutterClosed) laterBundle_.reset();  // a device that has left meanwhile may have shown it
   bookLaterBundle(false);
+  state_.waiting.isDoubted = state_.waiting.notes != NoteCounts();
 }
 
 bool Dispenser::hasWaitingNotes() {

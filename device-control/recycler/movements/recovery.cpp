@@ -1,6 +1,10 @@
 #include "device-control/recycler/movements/recovery.h"
 
+#include <numeric>
+
+#include "device-control/recycler/booking/cash_in_rules.h"
 #include "device-control/recycler/movements/retracted_deposit.h"
+#include "device-control/recycler/units/rule_options.h"
 #include "device-control/recycler/units/unit_table.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
@@ -49,8 +53,13 @@ int Recovery::Reject(const RecoveryOptions& options) {
   state_.levels.beginOperation();
   RetractedDeposit::abandon(context_);
   const auto before = units_.table();
+  const auto inEscrow = countedInEscrow();
   const int result = rejectNotes(options);
-  if (result == 0) state_.waiting = {};
+  if (result == 0) {
+    const auto back = notesGained(*units_.record().access(), before);
+    judgeWaiting(back.total(), inEscrow);
+    state_.waiting = {};
+  }
   serials_.ReportRejectedNoteValues(before);
   return result;
 }
@@ -75,11 +84,12 @@ int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& opti
   serials_.ResetSerialInfoFile(SerialReset::BeforeRetract);
   state_.cashIn.counted = false;
   const auto before = units_.table();
+  const auto inEscrow = countedInEscrow();
   RetractPlan plan;
   int result = options_.IsUseRecycleUnitWhenCashIn() ? checks_.SetCashInInhibit(false) : 0;
   if (result == 0) result = planFor(request.area, plan);
   if (result == 0) {
-    RetractedDeposit deposit(context_, plan.way == Way::ToArea);
+    RetractedDeposit deposit(context_, plan.way == Way::ToArea, request.ofPayIn);
     state_.levels.beginOperation();
     state_.levels.beginTransaction();
     signatures_.beginCounting();
@@ -87,11 +97,34 @@ int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& opti
     result = takeBack(request.area, plan, options, wasCleared);
     deposit.end(result, seenInEscrow_);
   }
-  if (result == 0 && plan.way != Way::BackToSlot) state_.waiting = {};
+  if (result == 0) {
+    const auto back = plan.way == Way::ToArea ? notesGained(*units_.record().access(), before) : seenInEscrow_;
+    judgeWaiting(back ? back->total() : 0, inEscrow);
+    if (plan.way != Way::BackToSlot) state_.waiting = {};
+  }
   serials_.ReportRejectedNoteValues(before);
   // Notes may have stopped anywhere: the next retract or reset begins with an initialise.
   if (result != 0) state_.recovery &= ~OperationState::kPathCleared;
   return result;
+}
+
+std::optional<std::int64_t> Recovery::countedInEscrow() const {
+  const auto& escrow = state_.cashIn;
+  if (runner_.notePlaces().escrow != Notes::Some) return 0;
+  if (escrow.hasUntold || escrow.accepted.empty()) return {};
+  return escrow.accepted.total();
+}
+
+// Fewer have come back than waited when a customer has got hold of some. Nobody knows what he has then.
+void Recovery::judgeWaiting(std::int64_t back, std::optional<std::int64_t> inEscrow) {
+  const auto& waiting = state_.waiting;
+  const auto paidOut = std::accumulate(waiting.notes.begin(), waiting.notes.end(), std::int64_t{0});
+  isNoteMissing_ = waiting.isDoubted && (waiting.isUntold || !inEscrow || back < paidOut + *inEscrow);
+  if (!isNoteMissing_) return;
+  TraceWarning(kRetract, "Fewer notes have come back than were paid out");
+  const auto record = units_.record().access();
+  record->presentState = unclearPresent(options_);
+  record.commit();
 }
 
 int Recovery::rejectAfterFailure(const RecoveryOptions& options) {
@@ -101,7 +134,7 @@ int Recovery::rejectAfterFailure(const RecoveryOptions& options) {
 
 int Recovery::retractAfterFailure(std::uint16_t code, const RecoveryOptions& options) {
   const WithoutSerialRecords automatic(state_);
-  return Retract({.area = code}, options);
+  return Retract({.area = code, .ofPayIn = false}, options);
 }
 
 int Recovery::takeBack(std::uint16_t code, const RetractPlan& plan, const RecoveryOptions& options, bool wasCleared) {

@@ -31,6 +31,9 @@ class Recovery {
   int rejectAfterFailure(const RecoveryOptions& options);
   int retractAfterFailure(std::uint16_t code, const RecoveryOptions& options);
 
+  // The last of all these that worked has brought back fewer notes than a payout had left behind a failed shutter.
+  bool isNoteMissing() const { return isNoteMissing_; }
+
   bool isReadySkipped() const;  // dwReduceSettingCstInfoTime, and the terminal's reset runs
 
  private:
@@ -44,6 +47,8 @@ class Recovery {
   int retractFromSlot(std::string_view tag, const RecoveryOptions& options);
   int putAway(const RetractPlan& plan);
   int look(std::string_view tag);
+  std::optional<std::int64_t> countedInEscrow() const;  // nothing: some lie there that no count has told
+  void judgeWaiting(std::int64_t back, std::optional<std::int64_t> inEscrow);
 
   const Context& context_;
   const CQelVornProperty& options_;
@@ -56,4 +61,5 @@ class Recovery {
   SerialNumbers& serials_;
   Signatures& signatures_;
   std::optional<NOTENUMBERLIST> seenInEscrow_;  // by the last retract from the slot
+  bool isNoteMissing_ = false;
 };

@@ -2,28 +2,23 @@
 
 #include "device-control/recycler/booking/cash_in_rules.h"
 #include "device-control/support/vorn_trace.h"
-#include "device-control/support/xfs_codes.h"
 
-RetractedDeposit::RetractedDeposit(const Context& context, bool intoUnits) : context_(context), intoUnits_(intoUnits) {
+RetractedDeposit::RetractedDeposit(const Context& context, bool intoUnits, bool ofPayIn)
+    : context_(context), intoUnits_(intoUnits), ofPayIn_(ofPayIn) {
   constexpr std::uint32_t kListsEveryRetract = 0x4;  // of dwCompoundOptions
-  const auto& options = context.host.options;
-  const auto command = options.GetCurrentCommand();
-  // These leave a pay-in active: the bank's notes in its list would be credited to the customer.
-  const bool ownNotes =
-      command == xfs::kCdmDispense || command == xfs::kCdmPresent || command == xfs::kCdmTestCashUnits;
-  const bool othersNotes = findsOthersNotes(context);
-  const bool active = !othersNotes && context.units.record().access()->cashIn.status == kCashInActive;
-  listsGain_ = active ? !ownNotes : (options.GetCompoundOptions() & kListsEveryRetract) != 0;
-  if (ownNotes) abandon(context);
+  const bool active =
+      escrowOwner(context) != NoteOwner::Bank && context.units.record().access()->cashIn.status == kCashInActive;
+  listsGain_ = active ? ofPayIn : (context.host.options.GetCompoundOptions() & kListsEveryRetract) != 0;
+  if (!ofPayIn) abandon(context);
   const auto record = context.units.record().access();
   before_ = record->physicalUnits;
   if (active) doubtedInEscrow_ = context.state.levels.copy().doubted;
 }
 
 void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen) {
+  if (intoUnits_ ? !listsGain_ : !ofPayIn_) return;
   const auto places = context_.runner.notePlaces();
-  const bool leftInside = places.escrow == Notes::Some || places.path == Notes::Some;
-  if ((intoUnits_ && !listsGain_) || (result != 0 && leftInside)) return;
+  if (result != 0 && (places.escrow == Notes::Some || places.path == Notes::Some)) return;
   // On their way into the retract box notes mostly don't pass the bill checker again: the counts knew them.
   auto doubted = context_.state.levels.copy().doubted;
   doubted.merge(notesLess(doubtedInEscrow_, doubted));
@@ -44,10 +39,11 @@ void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen
   record.commit();
 }
 
-bool RetractedDeposit::findsOthersNotes(const Context& context) {
+NoteOwner RetractedDeposit::escrowOwner(const Context& context) {
   const auto& escrow = context.state.cashIn;
-  return context.runner.notePlaces().escrow == Notes::Some && escrow.accepted.empty() && !escrow.hasUntold &&
-         context.units.record().access()->cashIn.status == kCashInActive;
+  return ownerInEscrow({.holdsNotes = context.runner.notePlaces().escrow == Notes::Some,
+                        .payInActive = context.units.record().access()->cashIn.status == kCashInActive,
+                        .payInHasCounted = !escrow.accepted.empty() || escrow.hasUntold});
 }
 
 void RetractedDeposit::abandon(const Context& context) {

@@ -5,11 +5,13 @@
 #include <optional>
 
 #include "device-control/recycler/link/context.h"
+#include "device-control/recycler/rules/note_owner.h"
 
 class RetractedDeposit {
  public:
   // `intoUnits`: else the notes end in the slot or in the escrow, and the list is what the bill checker saw of them.
-  RetractedDeposit(const Context& context, bool intoUnits);
+  // Without `ofPayIn` those in the slot are somebody else's.
+  RetractedDeposit(const Context& context, bool intoUnits, bool ofPayIn);
 
   // `seen`: the escrow after the last retract from the slot, if there was one.
   void end(int result, const std::optional<NOTENUMBERLIST>& seen);
@@ -18,12 +20,11 @@ class RetractedDeposit {
   // becomes unknown, and its list stays as the proof of what was given.
   static void abandon(const Context& context);
 
-  // An active pay-in finds notes in the escrow that it hasn't taken in: a payout, test or reject was cut off over them.
-  static bool findsOthersNotes(const Context& context);
+  static NoteOwner escrowOwner(const Context& context);
 
  private:
   const Context& context_;
-  const bool intoUnits_;
+  const bool intoUnits_, ofPayIn_;
   bool listsGain_ = false;
   PhysicalUnits before_;
   NOTENUMBERLIST doubtedInEscrow_;

@@ -43,7 +43,9 @@ int UnitTester::TestCashUnit(const RetractRequest& request, std::span<bool> test
     state_.lastFailures |= OperationState::kDispenseFailed;
     return TraceFailure(kTag, "Fail to _Dispense with return=%d", outcome.code);
   }
-  return request.area == 0 ? 0 : recovery_.Retract(request, unread);
+  auto back = request;
+  back.ofPayIn = false;
+  return request.area == 0 ? 0 : recovery_.Retract(back, unread);
 }
 
 // A cassette that can't give a note has had its test. The device gives none from a locked one.

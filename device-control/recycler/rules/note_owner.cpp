@@ -43,3 +43,10 @@ NoteOwner ownerAtStart(const OPERATIONINFO& record) {
   const bool payoutWaits = record.presentState == kNotPresented && record.presented.amount != 0;
   return payoutWaits && !mayBePaidIn ? NoteOwner::PayoutCustomer : NoteOwner::Unclear;
 }
+
+// A payout, test or reject that was cut off may have left its notes there, also during a pay-in.
+NoteOwner ownerInEscrow(const EscrowSigns& signs) {
+  if (!signs.holdsNotes) return NoteOwner::Nobody;
+  if (!signs.payInActive) return NoteOwner::Unclear;
+  return signs.payInHasCounted ? NoteOwner::PayInCustomer : NoteOwner::Bank;
+}

@@ -1,11 +1,14 @@
-// Whose the notes in the slot are. The sensors don't tell it, only the way by which they have come there: so the owner
-// is kept beside the operation record, and this rule takes him from one look at the slot to the next.
+// Whose the notes are that lie between the customer and the units. The sensors don't tell it, only the way by which
+// they have come there.
+//
+// In the slot: `ownerAfter` takes the owner from one look to the next, and `CustomerPosition` of the front keeps him
+// beside the operation record. In the escrow he follows from the pay-in's own list.
 #pragma once
 
 #include "device-control/recycler/data/bill_recycler.h"
 
 enum class NoteOwner {
-  Nobody,           // it is empty
+  Nobody,           // no note lies there
   Bank,             // notes for an operator, or of a test that hasn't put them away
   PayoutCustomer,   // of the last payout; the present state says whether he could reach them
   PayInCustomer,    // of the active pay-in: refused, or not counted yet
@@ -13,6 +16,14 @@ enum class NoteOwner {
   EarlierCustomer,  // given back to somebody who hasn't taken them
   Unclear,          // left by an earlier run of the service, or brought by the device itself
 };
+
+// The notes are from the cassettes: category 309 may tell of them, and no list of a pay-in does.
+constexpr bool isFromCassettes(NoteOwner owner) {
+  return owner == NoteOwner::PayoutCustomer || owner == NoteOwner::Bank;
+}
+constexpr bool mayBePayout(NoteOwner owner) {
+  return owner == NoteOwner::PayoutCustomer || owner == NoteOwner::Unclear;
+}
 
 struct SlotStep {
   DEVICESTATUS::Position before, now;  // at the last look, and at this one
@@ -26,3 +37,9 @@ NoteOwner ownerAfter(NoteOwner was, const SlotStep& step);
 
 // Of notes that an earlier run has left, by what the record holds.
 NoteOwner ownerAtStart(const OPERATIONINFO& record);
+
+struct EscrowSigns {
+  bool holdsNotes = false, payInActive = false;
+  bool payInHasCounted = false;  // notes into it, told or not
+};
+NoteOwner ownerInEscrow(const EscrowSigns& signs);

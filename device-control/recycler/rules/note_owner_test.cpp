@@ -87,4 +87,11 @@ TEST(NoteOwner, IsNotGuessedAtAStart) {
   }
 }
 
+TEST(NoteOwner, InTheEscrowFollowsFromThePayInsList) {
+  EXPECT_EQ(ownerInEscrow({}), Nobody);
+  EXPECT_EQ(ownerInEscrow({.holdsNotes = true, .payInActive = true, .payInHasCounted = true}), PayInCustomer);
+  EXPECT_EQ(ownerInEscrow({.holdsNotes = true, .payInActive = true}), Bank) << "a payout was cut off";
+  EXPECT_EQ(ownerInEscrow({.holdsNotes = true, .payInHasCounted = true}), Unclear);
+}
+
 }  // namespace
