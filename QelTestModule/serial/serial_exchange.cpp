@@ -18,32 +18,34 @@ std::size_t sizeOfFrame(std::span<const Byte> bytes) {
 }  // namespace
 
 SerialExchange::Steps SerialExchange::begin(bool paysOut) {
-  end();
-  wasSmooth_ = std::exchange(isSmooth_, true);
+  if (isWaiting()) end();
   paysOut_ = paysOut;
-  wasAcknowledged_ = std::exchange(isAcknowledged_, false);
-  hasDropped_ = hasDroppedARepeat_ = false;
+  isAcknowledged_ = isDoubtful_ = false;
   silences_ = 0;
-  written_ = 1;
+  frames_ = 1;
   incoming_.clear();  // what came before a frame can't be its answer
   awaited_ = Awaited::Ack;
   return {{.what = Do::SendFrame}};
 }
 
 void SerialExchange::end() {
+  owesAck_ |= frames_ > 0;
+  owesReply_ |= isAcknowledged_ || awaited_ == Awaited::Reply;
   awaited_ = Awaited::Nothing;
-  owed_ += std::exchange(asked_, 0);
 }
 
 SerialExchange::Steps SerialExchange::hear(const Link& link, std::span<const Byte> burst) {
   Steps steps;
-  wasOwedBeforeAck_ = false;
+  if (isWaiting() && isAcknowledged_) owesReply_ = false;  // earlier ones came before the ACK
   incoming_.insert(incoming_.end(), burst.begin(), burst.end());
-  take(link, steps);
+  // What comes in one burst with an ACK was on its way before our enquiry.
+  if (take(link, steps) && isWaiting()) enquire(steps);
   return steps;
 }
 
-void SerialExchange::take(const Link& link, Steps& steps) {
+// Whether there was an ACK.
+bool SerialExchange::take(const Link& link, Steps& steps) {
+  bool hadAck = false;
   while (!incoming_.empty()) {
     const Byte first = incoming_[0];
     if (link.unframed) {
@@ -52,7 +54,7 @@ void SerialExchange::take(const Link& link, Steps& steps) {
       steps.push_back({Do::TakeReply, std::exchange(incoming_, {})});
     } else if (first == link.stx || (first == kDle && link.knowsDle && isWaiting())) {
       const auto size = sizeOfFrame(incoming_);
-      if (size == 0 || incoming_.size() < size) return;  // the rest is on its way
+      if (size == 0 || incoming_.size() < size) break;  // the rest is on its way
       const auto behind = incoming_.begin() + static_cast<std::ptrdiff_t>(size);
       std::vector<Byte> frame(incoming_.begin(), behind);
       incoming_.erase(incoming_.begin(), behind);
@@ -62,75 +64,64 @@ void SerialExchange::take(const Link& link, Steps& steps) {
       incoming_.clear();
     } else if (first == link.ack) {
       incoming_.erase(incoming_.begin());
-      takeAck(link, steps);
+      steps.push_back({Do::Trace, {first}, "ACK<"});
+      hadAck = true;
+      --frames_;
+      isAcknowledged_ = !owesAck_;
+      if (link.noisyAck) incoming_.clear();
     } else if (first == kBusy) {
       incoming_.erase(incoming_.begin());
       steps.push_back({Do::Trace, {first}, "FE<"});
     } else {
+      if (first == kNak && awaited_ == Awaited::Ack) --frames_;  // no ACK follows
       refuse(steps);
     }
   }
-}
-
-void SerialExchange::takeAck(const Link& link, Steps& steps) {
-  steps.push_back({Do::Trace, {link.ack}, "ACK<"});
-  if (std::exchange(isAcknowledged_, true)) isSmooth_ = false;
-  // The device has taken the frame, and forgets what it owed. But what comes in one burst with its ACK was on its way
-  // before our enquiry.
-  wasOwedBeforeAck_ |= std::exchange(owed_, 0) > 0;
-  if (link.noisyAck) incoming_.clear();
-  enquire(steps);
+  return hadAck;
 }
 
 void SerialExchange::enquire(Steps& steps) {
-  ++asked_;
+  isDoubtful_ = false;
   awaited_ = Awaited::Reply;
   steps.push_back({.what = Do::SendEnq});
 }
 
 // A device repeats what isn't acknowledged, so also what is dropped gets its ACK.
 void SerialExchange::takeFrame(std::vector<Byte> frame, Steps& steps) {
-  const bool late = isLate(frame);
-  lastFrame_ = frame;
-  if (isWaiting() || late) steps.push_back({.what = Do::SendAck});
-  if (late) hasDropped_ = true, isSmooth_ = false;
-  if (!isWaiting()) return;
-  if (!late) {
-    asked_ = std::max(0, asked_ - 1);
-    isAcknowledged_ = true;
-    end();
-    steps.push_back({Do::TakeReply, std::move(frame)});
-  } else if (isUnclear()) {
-    fail(kSerialTimeOut, steps);
-  }
+  const bool late = isLate(frame == lastFrame_);
+  lastFrame_ = std::move(frame);
+  steps.push_back({.what = Do::SendAck});
+  if (!isWaiting())
+    owesReply_ = true;
+  else if (late)
+    isDoubtful_ = true;
+  else
+    succeed(steps);
 }
 
-// To an earlier command.
-bool SerialExchange::isLate(std::span<const Byte> frame) {
-  const bool isRepeat = std::ranges::equal(frame, lastFrame_);
-  if (isAcknowledged_ && isWaiting())
-    return isUnclear() || wasOwedBeforeAck_ || (written_ > 1 && hasDropped_ && isRepeat);
-  if (paysOut_) return !wasSmooth_ || isRepeat;
-  if (owed_ > 0) return --owed_, true;
-  // Some devices answer polls without an ACK, and always the same: they must be heard in the end.
-  return isRepeat && (!isWaiting() || !std::exchange(hasDroppedARepeat_, true));
+// It may be an earlier command's. For one that doesn't pay out, an enquiry behind the frame is enough; a payout needs
+// the frame's own ACK, or that nothing else can come.
+bool SerialExchange::isLate(bool isRepeat) const {
+  if (owesReply_) return true;
+  if (isAcknowledged_ || (awaited_ == Awaited::Reply && !paysOut_)) return false;
+  return owesAck_ || isRepeat || (paysOut_ && isDoubtful_);
 }
 
-// A payout may have run, and nobody can say whose answer comes: it wasn't acknowledged, or the ACK can be that of the
-// frame before.
-bool SerialExchange::isUnclear() const {
-  return paysOut_ && awaited_ == Awaited::Reply && !(isAcknowledged_ && wasAcknowledged_);
+void SerialExchange::succeed(Steps& steps) {
+  frames_ = awaited_ == Awaited::Reply ? 0 : frames_ - 1;  // the device took all of them before the enquiry
+  owesAck_ = false;
+  end();
+  owesReply_ = xorOf(std::span(lastFrame_).subspan(1)) != 0;  // when it comes again, it may look otherwise
+  steps.push_back({Do::TakeReply, lastFrame_});
 }
 
 void SerialExchange::refuse(Steps& steps) {
   steps.push_back({Do::Trace, std::exchange(incoming_, {}), "BAD<"});
-  const auto error = isUnclear() ? kSerialTimeOut : kSerialReadFailed;
-  isAcknowledged_ = true;  // no ACK follows any more
-  fail(error, steps);
+  const bool isUnclear = paysOut_ && awaited_ == Awaited::Reply && !isAcknowledged_;
+  fail(isUnclear ? kSerialTimeOut : kSerialReadFailed, steps);
 }
 
 void SerialExchange::fail(QelSerialError error, Steps& steps) {
-  isSmooth_ = false;
   end();
   steps.push_back({.what = Do::Fail, .error = error});
   if (error == kSerialTimeOut) steps.push_back({.what = Do::Tell, .text = "Command timeout"});
@@ -139,18 +130,27 @@ void SerialExchange::fail(QelSerialError error, Steps& steps) {
 SerialExchange::Steps SerialExchange::hearNothing() {
   Steps steps;
   if (!isWaiting()) return steps;
-  isSmooth_ = false;
   if (!incoming_.empty()) {
     refuse(steps);
+  } else if (isDoubtful_ && awaited_ == Awaited::Reply) {
+    settle();
+    paysOut_ ? fail(kSerialTimeOut, steps) : succeed(steps);
   } else if (++silences_ >= kTries) {
     fail(kSerialTimeOut, steps);
   } else if (awaited_ == Awaited::Ack && !paysOut_) {
+    if (isDoubtful_) settle(), lastFrame_.clear();  // some devices answer without an ACK, and always the same
     steps.push_back({.what = Do::Tell, .text = "[SEND] Timeout... Retry..."});
     steps.push_back({.what = Do::SendFrameAgain});
-    ++written_;
+    ++frames_;
   } else {
     steps.push_back({.what = Do::Tell, .text = "[ENQ>] Timeout... Retry..."});
     enquire(steps);
   }
   return steps;
+}
+
+// The device has answered something, and then nothing more has come.
+void SerialExchange::settle() {
+  frames_ = 0;
+  owesAck_ = owesReply_ = isDoubtful_ = false;
 }

@@ -6,9 +6,12 @@
 // Frame and ENQ are each sent up to three times while the device says nothing at all; any byte of it starts the wait
 // anew. A reply ends where its length says. Its end and check byte are the client's to judge.
 //
-// Replies name no command. So what may still come for an earlier one is kept in mind, acknowledged and dropped. A frame
-// that pays notes out goes out once: behind a lost ACK the device may have paid already. It is only asked for the
-// answer, and that counts when it can be no other's.
+// Replies name no command, but come in the order of the enquiries, and each ACK in that of the frames. So what may
+// still come for an earlier command is kept in mind, acknowledged and dropped. Where nobody can tell, a reply counts
+// once a whole time-out has shown that no other follows.
+//
+// A frame that pays notes out goes out once: behind a lost ACK the device may have paid already. It is only asked for
+// the answer. Where nobody can tell whose that is, the payout ends as timed out.
 //
 // No port, lock or clock: the owner does each step in turn, tells what came of it, and waits while `isWaiting`.
 #pragma once
@@ -58,30 +61,27 @@ class SerialExchange {
  private:
   enum class Awaited { Nothing, Ack, Reply };
 
-  void take(const Link& link, Steps& steps);
-  void takeAck(const Link& link, Steps& steps);
+  bool take(const Link& link, Steps& steps);
   void takeFrame(std::vector<Byte> frame, Steps& steps);
-  bool isLate(std::span<const Byte> frame);
-  bool isUnclear() const;
+  bool isLate(bool isRepeat) const;
   void enquire(Steps& steps);
+  void succeed(Steps& steps);
   void fail(QelSerialError error, Steps& steps);
   void refuse(Steps& steps);
+  void settle();
   void end();
 
   Awaited awaited_ = Awaited::Nothing;
-  std::vector<Byte> incoming_;     // not understood yet: a frame whose end is on its way
-  std::vector<Byte> lastFrame_;    // of the device. If its ACK was lost, it comes again
-  int owed_ = 0;                   // enquiries of earlier exchanges whose replies may still come
-  bool wasOwedBeforeAck_ = false;  // in this burst
+  std::vector<Byte> incoming_;   // not understood yet: a frame whose end is on its way
+  std::vector<Byte> lastFrame_;  // of the device. If its ACK was lost, it comes again
+  int silences_ = 0;             // time-outs since the last byte
 
-  // Of the present exchange, or the last.
+  // What may still come for earlier exchanges, or at first for another program's.
+  bool owesAck_ = false, owesReply_ = true;
+
+  // Of the present exchange.
   bool paysOut_ = false;
-  bool isAcknowledged_ = true;   // the frame, or its exchange has ended with something else that the device said
-  bool wasAcknowledged_ = true;  // the one before
-  bool isSmooth_ = false;        // nothing was lost, late or repeated
-  bool wasSmooth_ = false;       // the one before: no other answer is due
-  bool hasDropped_ = false, hasDroppedARepeat_ = false;
-  int written_ = 0;   // how often the frame was
-  int asked_ = 0;     // enquiries that no reply has followed
-  int silences_ = 0;  // time-outs since the last byte
+  int frames_ = 0;               // that no ACK has followed
+  bool isAcknowledged_ = false;  // surely: the ACK can't be that of an earlier frame
+  bool isDoubtful_ = false;      // `lastFrame_` came, but may be an earlier one's
 };

@@ -13,12 +13,15 @@ namespace {
 const auto kX = serialFrame('O', std::array<Byte, 2>{1, 1}), kY = serialFrame('O', std::array<Byte, 2>{2, 2});
 
 // Each word of `happens` is a command (V, or P for one that pays out), a time-out (.), or a burst: ACK (a), NAK (n),
-// busy (b), a frame behind DLE (d), the answers x and y, the first and the second half of x (< and >). Gives what the
-// host does for each: frame (F), ENQ (E), ACK (A), the reply that it takes (X, Y), or the code that it tells.
+// busy (b), a frame behind DLE (d), the answers x and y, a garbled x (z), the first and the second half of x (< and >).
+// Gives what the host does for each: frame (F), ENQ (E), ACK (A), the reply that it takes (X, Y, Z), or the code that
+// it tells.
 std::string played(std::string_view happens, const SerialExchange::Link& link = {.knowsDle = true}) {
   std::map<char, std::vector<Byte>> bytes{{'a', {kAck}}, {'n', {kNak}}, {'b', {0xFE}}, {'x', kX}, {'y', kY}};
   bytes['d'] = kX;
   bytes['d'][0] = kDle;
+  bytes['z'] = kX;
+  bytes['z'].back() ^= 1;
   bytes['<'].assign(kX.begin(), kX.begin() + 2);
   bytes['>'].assign(kX.begin() + 2, kX.end());
 
@@ -43,7 +46,7 @@ std::string played(std::string_view happens, const SerialExchange::Link& link = 
       if (step.what == SendFrame || step.what == SendFrameAgain) done += 'F';
       if (step.what == SendEnq) done += 'E';
       if (step.what == SendAck) done += 'A';
-      if (step.what == TakeReply) done += step.bytes == kX ? 'X' : step.bytes == kY ? 'Y' : '?';
+      if (step.what == TakeReply) done += step.bytes == kX ? 'X' : step.bytes == kY ? 'Y' : 'Z';
       if (step.what == Fail) done += std::to_string(step.error);
     }
     if (done.size() == before) done += '-';
@@ -61,31 +64,37 @@ TEST(SerialExchange, SaysWhatComesNext) {
       {"V . . .", "F F F 22"},
       {"V a . . .", "F E E E 22"},
       {"V n V a n V a < .", "F 11 F E 11 F E - 11"},
-      {"V aa x V a y", "F EE AX F E AY"},
+      {"V aa x V a y", "F E AX F E AY"},
 
       {"V a x P . y", "F E AX F E AY", "only the ACK was lost, so it mustn't pay again"},
       {"V a x P . a y", "F E AX F E E AY"},
-      {"P . y", "F E A22", "nobody knows what the device was asked before"},
+      {"P . y .", "F E A 22", "nobody knows what the device was asked before"},
       {"P . . .", "F E E 22"},
       {"P n P . n", "F 11 F E 22"},
-      {"V a x P . x", "F E AX F E A22", "the answer before comes again, since its ACK was lost"},
-      {"P a . . . P . y", "F E E E 22 F E A22", "it may be the first one's"},
-      {"P a < . P x . x", "F E - 11 F A E A22", "the first one's comes again"},
+      {"P n P a x", "F 11 F E AX"},
+      {"V a x P . x .", "F E AX F E A 22", "the answer before comes again, since its ACK was lost"},
+      {"V a z P . x .", "F E AZ F E A 22", "also when it was garbled"},
+      {"P a . . . P . y .", "F E E E 22 F E A 22", "it may be the first one's"},
+      {"P a < . P x . x .", "F E - 11 F A E A 22", "the first one's comes again"},
 
       {"P a . . . P x a y", "F E E E 22 F A E AY", "a late answer is acknowledged, so that it doesn't come again"},
       {"P a . . . P x x x x a y", "F E E E 22 F A A A A E AY", "those ACKs were lost"},
       {"P a . . . x P a y", "F E E E 22 A F E AY"},
-      {"P . . . V axa y", "F E E 22 F EAE AY", "both ACKs and the first answer were held up"},
-      {"P . . . P a x", "F E E 22 F E A22", "it may be the first one's, ACK and all"},
-      {"P . . . V a x P a x", "F E E 22 F E AX F E AX"},
+      {"V . a . . . P a x a y .", "F F E E E 22 F E A E A 22", "the first ACK is that of the second copy"},
+      {"V . . . P a x . P a x", "F F F 22 F E A 22 F E AX", "it may be the first one's, ACK and all"},
+      {"P . . . V a x a y .", "F E E 22 F E A E A Y", "the payout's answer comes first"},
+      {"P . . . V axa y .", "F E E 22 F AE A Y"},
+      {"P . . . V a x . P a y", "F E E 22 F E A X F E AY", "the device was off, so no other follows"},
+      {"V . . . V a x . P a y", "F F F 22 F E A X F E AY"},
+      {"V a x V . . . V a x P a y", "F E AX F F F 22 F E AX F E AY"},
       {"V a x V x a y", "F E AX F A E AY"},
-      {"V x V x . x", "F AX F A F AX", "it answers without an ACK, and always the same"},
-      {"x y", "- -"},
+      {"V a x V x . x V y", "F E AX F A F AX F AY", "it answers without an ACK, and sometimes the same"},
+      {"V a x V . . . V x x x y . y", "F E AX F F F 22 F A A A A F AY", "and late"},
   };
   for (const auto& [happens, done, why] : cases) EXPECT_EQ(played(happens), done) << happens << ": " << why;
   EXPECT_EQ(played("V x x", {.unframed = true}), "F X X");
   EXPECT_EQ(played("V an x", {.noisyAck = true}), "F E AX");
-  EXPECT_EQ(played("V an", {}), "F E11");
+  EXPECT_EQ(played("V an", {}), "F 11");
 }
 
 }  // namespace

@@ -425,7 +425,7 @@ TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
     }
   }
   EXPECT_GT(answered, 0);
-  // After a silence of all its time-outs a poll can't be told from the one before, whose answer comes with its ACK.
+  // Several troubles in a row can still give a poll the answer to another: about one in ten thousand.
   if (wanted) std::printf("%d answers, %d polls had that of another\n", answered, others);
   for (auto& device : devices) {
     QelSERIAL_Detach(device.client.handle);
