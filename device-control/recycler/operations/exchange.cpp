@@ -25,15 +25,6 @@ std::bitset<kUnits> pulledWith(std::size_t shown, const UnitRoles& roles) {
   return units;
 }
 
-void traceExchanged(Service service, const OPERATIONINFO& record) {
-  for (const auto& logical : tableOf(service, record).units)
-    for (const auto& known : logical.physicalUnits)
-      if (const auto place = unitAtPosition(record.physicalUnits, known.szPositionName))
-        TraceAlways("CMarsk::CheckChangedCashUnit", "(%s) Exchange (%s):LCU Serial:%s PCU Serial:%s",
-                    service == Service::Cdm ? "CDM" : "CIM", known.szPositionName.view(), printable(known.serialNumber),
-                    printable(record.physicalUnits[*place].serialNumber));
-}
-
 }  // namespace
 
 Exchange::Exchange(const Context& context, CommandSet& commands, Initialiser& initialiser, UnitChecks& checks)
@@ -226,7 +217,7 @@ bool Exchange::releaseUnits(Service service, const LogicalUnits& input) {
       released |= pulledWith(*unitAtPosition(units, copy.szPositionName), roles);
   // An operator who had it in hand and didn't empty it can't know whose notes are in there.
   if (roles.standIn() && standInNamed_) released.reset(*roles.standIn());
-  traceExchanged(service, *record);
+  traceKnownCassettes(service, *record, true);
   for (std::size_t place = 0; place < kUnits; ++place)
     if (released[place] && units[place].usPStatus != kUnitMissing)
       OutOfService::exchanged(units[place], emptied[place]);

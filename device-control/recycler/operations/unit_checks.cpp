@@ -50,22 +50,6 @@ void moveCount(PCUINFO& retract, PCUINFO& reject) {
   retract.noteNumbers.clearCounts();
 }
 
-// The cassettes that a service has seen last, and those that are there.
-void traceKnown(Service service, const OPERATIONINFO& record) {
-  for (const auto& logical : tableOf(service, record).units) {
-    for (const auto& known : logical.physicalUnits) {
-      const auto place = unitAtPosition(record.physicalUnits, known.szPositionName);
-      if (!place) continue;
-      const auto& unit = record.physicalUnits[*place];
-      TraceAlways("CMarsk::CheckChangedCashUnit",
-                  "(%s)%s INOP(%s):LCU Serial:%s PCU Serial:%s \r\nLCU CstType:%s PCU CstType:%s \r\n",
-                  service == Service::Cdm ? "CDM" : "CIM", OutOfService::isInoperative(unit) ? "Enable" : "Disable",
-                  unit.szPositionName.view(), printable(known.serialNumber), printable(unit.serialNumber),
-                  printable(known.CstType), printable(unit.CstType));
-    }
-  }
-}
-
 }  // namespace
 
 UnitChecks::UnitChecks(const Context& context, ControlCommands& control)
@@ -232,8 +216,8 @@ void UnitChecks::CheckChangedCashUnit() {
     units_.clearInoperableCountsInReset(place);
     isSendRequested_ = true;
   }
-  traceKnown(Service::Cdm, *record);
-  traceKnown(Service::Cim, *record);
+  traceKnownCassettes(Service::Cdm, *record, false);
+  traceKnownCassettes(Service::Cim, *record, false);
   record.commit();
 }
 
@@ -273,4 +257,23 @@ std::optional<std::size_t> UnitChecks::usableCashInCassette() {
   for (auto place = std::min(units.size(), kCassettes); place-- > 0;)
     if (takesAllNotes(units[place]) && isUsable(units[place].usPStatus)) return place;
   return {};
+}
+
+void traceKnownCassettes(Service service, const OPERATIONINFO& record, bool exchanged) {
+  for (const auto& logical : tableOf(service, record).units) {
+    for (const auto& known : logical.physicalUnits) {
+      const auto place = unitAtPosition(record.physicalUnits, known.szPositionName);
+      if (!place) continue;
+      const auto& unit = record.physicalUnits[*place];
+      const bool isOut = OutOfService::isInoperative(unit);
+      auto line = formatted("(%s)%s(%s):LCU Serial:%s PCU Serial:%s", service == Service::Cdm ? "CDM" : "CIM",
+                            exchanged ? " Exchange "
+                            : isOut   ? "Enable INOP"
+                                      : "Disable INOP",
+                            unit.szPositionName.view(), printable(known.serialNumber), printable(unit.serialNumber));
+      if (!exchanged)
+        line += formatted(" \r\nLCU CstType:%s PCU CstType:%s \r\n", printable(known.CstType), printable(unit.CstType));
+      TraceAlways("CMarsk::CheckChangedCashUnit", "%s", line);
+    }
+  }
 }

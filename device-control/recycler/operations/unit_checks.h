@@ -51,3 +51,6 @@ class UnitChecks {
   int cashInInhibit_ = 0;         // deposit bits
   bool isSendRequested_ = false;
 };
+
+// In the trace: the cassettes that a service has seen last, beside those that are there.
+void traceKnownCassettes(Service service, const OPERATIONINFO& record, bool exchanged);
