@@ -21,7 +21,7 @@ std::size_t AnswerReader::read(std::span<Byte> room, const Deadline& end) {
   return transfer.count;
 }
 
-std::optional<AnswerHead> AnswerReader::next(const Deadline& end) {
+std::optional<ReadHead> AnswerReader::next(const Deadline& end) {
   came_ = 0;
   last_ = Transfer::End::TimeOut;
   if (end.passed()) return std::nullopt;  // also when answers of others keep coming

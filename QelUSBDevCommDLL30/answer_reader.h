@@ -12,13 +12,13 @@
 
 class AnswerReader {
  public:
-  using HeadForm = AnswerHead (*)(std::span<const Byte>);
+  using HeadForm = ReadHead (*)(std::span<const Byte>);
 
   // `headRead`: bytes of the first read of each answer.
   AnswerReader(UsbPort& port, HeadForm form, std::size_t headRead);
 
   // Nothing: none came in time, or it ended within its head.
-  std::optional<AnswerHead> next(const Deadline& end);
+  std::optional<ReadHead> next(const Deadline& end);
   // All bytes after the head, or false.
   bool takeRest(std::vector<Byte>& data, const Deadline& end);
   // Leaves out the present answer: to the end of its transfer or of its own length, whichever comes first.
@@ -36,6 +36,6 @@ class AnswerReader {
   const std::size_t headRead_;
   std::array<Byte, kLongestHeadRead> buffer_{};
   std::size_t came_ = 0;
-  AnswerHead head_;
+  ReadHead head_;
   Transfer::End last_ = Transfer::End::Full;
 };

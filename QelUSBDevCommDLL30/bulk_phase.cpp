@@ -124,7 +124,7 @@ BulkEnd UsbDevice::collect(const Exchange& exchange) {
 }
 
 // Whether the head belongs to an answer to `mi` (0: to any) and its length can be true.
-bool UsbDevice::fits(const AnswerHead& head, const AnswerReader& answers, Byte mi) const {
+bool UsbDevice::fits(const ReadHead& head, const AnswerReader& answers, Byte mi) const {
   if (mi && head.mi != mi) {
     trace_(DevCommTraceError, kBulk, "Invalid MI (send=0x%02X, recv=0x%02X)", int(mi), int(head.mi));
     return false;
@@ -135,19 +135,19 @@ bool UsbDevice::fits(const AnswerHead& head, const AnswerReader& answers, Byte m
   return isLength;
 }
 
-bool UsbDevice::isOfLastCommand(const AnswerHead& head) const {
+bool UsbDevice::isOfLastCommand(const ReadHead& head) const {
   if (!settings_.checkSequenceId || head.sequenceId == sequence_.lastSent()) return true;
   trace_(DevCommTraceError, kBulk, "Invalid Sequnce ID(send=0x%02X, recv=0x%02X)", int(sequence_.lastSent()),
          int(head.sequenceId));
   return false;
 }
 
-bool UsbDevice::asksForCommand(const AnswerHead& head) const {
+bool UsbDevice::asksForCommand(const ReadHead& head) const {
   const std::string_view code = profile_.sendAgainCode;
   return !code.empty() && head.status == 'F' && sameText(head.errorCode.substr(0, code.size()), code);
 }
 
-UsbDevice::Taken UsbDevice::take(AnswerReader& answers, const AnswerHead& head, const Exchange& exchange) {
+UsbDevice::Taken UsbDevice::take(AnswerReader& answers, const ReadHead& head, const Exchange& exchange) {
   const auto& [command, options, response, end] = exchange;
   trace_(DevCommTraceNormal, kBulk, "Data Length: %d", head.declared);
   const bool isWhole = answers.takeRest(response.data, end);
@@ -159,7 +159,7 @@ UsbDevice::Taken UsbDevice::take(AnswerReader& answers, const AnswerHead& head, 
     if (head.total > first.size())
       trace_.data(kBulk, "<==", std::span(response.data).subspan(first.size() - head.size));
   }
-  if (!isWhole || !isIntact(head, response.data, checksCrc(options))) {
+  if (!isWhole || !isIntact(headBytes, response.data, checksCrc(options))) {
     response = {.result = kResultCommunication};
     return isWhole ? Taken::Damaged : Taken::No;
   }
@@ -180,18 +180,13 @@ void UsbDevice::logAnswer(std::span<const Byte> head, const Exchange& exchange) 
   if (!exchange.options.message) log_->received(head, exchange.response.data);
 }
 
-bool UsbDevice::isIntact(const AnswerHead& head, std::span<const Byte> data, bool checksCrc) const {
-  if (head.size != kAnswerHead) return true;
-  if (head.declared + kUncounted > head.total) {
-    trace_.retried(kBulk, "Invalid Data Length: %d", head.declared);
-    return false;
-  }
-  if (!checksCrc || head.crc == 0 || head.declared <= kCountedHead) return true;
-  const std::uint16_t crc = crc16(data.first(std::min<std::size_t>(data.size(), head.declared - kCountedHead)));
-  if (crc == head.crc) {
-    trace_(DevCommTraceNormal, kBulk, "CRC16 [0x%X] Result Ok.", crc);
-    return true;
-  }
-  trace_.retried(kBulk, "EP CRC[0x%X] SP CRC[0x%X] mismatch error.", head.crc, crc);
-  return false;
+bool UsbDevice::isIntact(std::span<const Byte> head, std::span<const Byte> data, bool checksCrc) const {
+  if (head.size() != sizeof(AnswerHead)) return true;
+  const auto told = AnswerHead::of(head);
+  const auto damage = whyDamaged(told, data, checksCrc);
+  if (!damage.empty())
+    trace_.retried(kBulk, "%s", damage);
+  else if (checksCrc && told.crc != 0)
+    trace_(DevCommTraceNormal, kBulk, "CRC16 [0x%X] Result Ok.", told.crc);
+  return damage.empty();
 }

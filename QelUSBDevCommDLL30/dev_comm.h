@@ -11,6 +11,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/device_frames.h"
+
 struct DEV_CMD {
   char commandClass = 'A';
   std::uint8_t bulkMi = 0;  // 0: control phase only
@@ -22,42 +24,10 @@ struct DEV_CMD {
 };
 
 struct DEV_RESP {
-  std::int32_t result = 6;
+  std::int32_t result = kResultNone;
   std::string errorCode = {};           // six characters, or empty
   std::vector<std::uint8_t> data = {};  // what came after the answer head, and no more
   std::uint32_t declaredLength = 0;     // the device's own count: never a bound for `data`
-};
-
-// Values of DEV_RESP::result.
-enum DevResult : std::int32_t {
-  kResultSuccess = 0,
-  kResultNegative = 1,       // status 'N'
-  kResultDeviceError = 2,    // the error code holds the device's code
-  kResultCommunication = 3,  // the command may have run; its answer is unknown
-  kResultTimeOut = 5,
-  kResultNone = 6,  // nothing was exchanged
-  kResultAuthentication = 7,
-  kResultSecureRenewed = 8,  // a secure exchange failed and the session is renewed
-  kResultSendAgain = 9,
-  kResultStatusW = 10,
-  kResultStatusR = 11,
-};
-
-// What the exports return.
-enum DevReturn : std::int32_t {
-  kDevDone = 0,  // the exchange took place; `result` says how the device answered
-  kDevNotOpened = 11,
-  kDevNotConnected = 12,
-  kDevControlFailed = 13,
-  kDevAnswerLost = 14,
-  kDevNotSupported = 16,
-  kDevException = 17,
-  kDevBadArgument = 18,
-  kDevDataTooLong = 19,
-  kDevNoSecureChannel = 30,
-  kDevNotAuthenticated = 31,
-  kDevNotEncrypted = 32,
-  kDevNotDecrypted = 100,
 };
 
 struct UsbDeviceRow {

@@ -30,7 +30,7 @@ const DeviceProfile kProfiles[] = {
      .resetCommand = 'C',
      .firmware = milliseconds(5'000),
      .asksAgain = false,
-     .successes = "DOB",
+     .statuses = {.successes = "DOB"},
      .busy = "BD",
      .sendAgainCode = "US3",
      .expandByte = true,
@@ -54,7 +54,7 @@ const DeviceProfile kProfiles[] = {
     {.name = "Hamrel", .crc = Crc::UnlessUnset},
     {.name = "Kintra", .slowAnswers = "5QXY"},
     {.name = "Tibrant Series.1", .pollWithParameters = true},
-    {.name = "QUARRAND VELMORA DEVICE 2", .reportsWR = true},
+    {.name = "QUARRAND VELMORA DEVICE 2", .statuses = {.reportsWR = true}},
     {.name = "qel Drosk", .log = "Drosk"},
     {.name = ""},
 };

@@ -31,13 +31,12 @@ struct DeviceProfile {
   std::chrono::milliseconds firmware{0};  // wait after firmware, whatever the settings say; 0: as they say
   Crc crc = Crc::WhenSet;
   bool firmwareCrc = false;
-  bool asksAgain = true;                // read-previous requests and id checks, unless the settings say otherwise
-  bool resynchronises = true;           // learns the device's last sequence id before the first command
-  std::uint16_t longestControl = 64;    // bytes of a control answer
-  bool pollWithParameters = false;      // class 'P' carries parameters like 'C'
-  std::string_view successes = "DO";    // device statuses
+  bool asksAgain = true;              // read-previous requests and id checks, unless the settings say otherwise
+  bool resynchronises = true;         // learns the device's last sequence id before the first command
+  std::uint16_t longestControl = 64;  // bytes of a control answer
+  bool pollWithParameters = false;    // class 'P' carries parameters like 'C'
+  StatusRules statuses = {};
   std::string_view busy = "B";          // statuses of a device that still works on its answer
-  bool reportsWR = false;               // statuses 'W' and 'R' have results of their own
   std::string_view sendAgainCode = "";  // status 'F' with this error code asks for the command once more
   bool expandByte = false;              // byte 6 of the head carries the expand configuration
   bool pausesBetweenTries = false;      // of commands of class 'A'

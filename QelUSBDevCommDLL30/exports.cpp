@@ -32,7 +32,7 @@ bool isPossible(const DEV_CMD& command, const DeviceProfile& profile) {
     return length == 0 || (length >= least && length <= most);
   };
   return within(command.controlAnswerLength, kControlHead, profile.longestControl) &&
-         within(command.bulkHeadReadLength, kAnswerHead, kLongestHeadRead);
+         within(command.bulkHeadReadLength, sizeof(AnswerHead), kLongestHeadRead);
 }
 
 // What all command exports share. `work` runs with the device's lock held.

@@ -17,11 +17,6 @@ constexpr char kAskForLastAnswer = 'B';  // command classes
 constexpr char kSensorPoll = 'P';
 constexpr char kStop = 'S';
 
-constexpr Byte kHandshake1 = 0xC1;  // bulk message ids of the secure channel
-constexpr Byte kHandshake2 = 0xC2;
-constexpr Byte kSecureMessage = 0xEE;
-constexpr bool isHandshake(Byte mi) { return mi == kHandshake1 || mi == kHandshake2; }
-
 // Lengths that a command leaves at 0.
 constexpr std::uint16_t kUsualLength = 64;
 constexpr std::uint16_t lengthOr64(std::uint16_t length) { return length ? length : kUsualLength; }
@@ -42,20 +37,7 @@ Byte secondsOf(std::int64_t milliseconds);
 // Its answer: driver error (0: none), device status, echo of the class, then data; the error code at 6.
 constexpr std::size_t kControlHead = 3, kControlErrorCode = 6, kErrorCode = 6;
 
-// Before the data of a command.
-struct CommandHead {
-  Byte mi = 0;
-  U24 length = {};  // data + 12
-  Byte sequenceId = 0;
-  Byte secureFlag = 0;
-  Byte expand = 0;
-  Bytes<3> unused = {};
-  U16 crc = {};
-  Bytes<4> parameter = {};
-};
-static_assert(sizeof(CommandHead) == 16);
-
-struct ShortCommandHead {  // CQelUsb1
+struct ShortCommandHead {  // before the data of a command to a CQelUsb1
   Byte mi = 0;
   Bytes<2> parameter;  // 1 and 2
   U24 length;
@@ -66,7 +48,7 @@ static_assert(sizeof(ShortCommandHead) == 6);
 //   24 bytes  MI, whole length (24 bit), count (24 bit), sequence id, status, error code (6), -, CRC-16 at 18
 //    9 bytes  MI, -, -, whole length (24 bit), count (24 bit)                CQelUsb1
 //   11 bytes  MI, -, -, whole length (32 bit), count (32 bit)                CQelUsb1, MI 'F' and 'H'
-struct AnswerHead {
+struct ReadHead {
   Byte mi = 0;
   std::size_t size = 0;        // of the head itself
   std::uint32_t total = 0;     // bytes of the whole answer, head included
@@ -74,24 +56,24 @@ struct AnswerHead {
   Byte sequenceId = 0;
   char status = 0;
   std::string errorCode;
-  std::uint16_t crc = 0;  // of the data, 0: none
 };
-constexpr std::size_t kAnswerHead = 24, kLongestHeadRead = 512;
-constexpr std::uint32_t kUncounted = 7, kCountedHead = 17;  // bytes of the 24-byte head outside and inside its count
+constexpr std::size_t kLongestHeadRead = 512;
 
-AnswerHead answerHead(std::span<const Byte> bytes);
-AnswerHead shortAnswerHead(std::span<const Byte> bytes);
+ReadHead answerHead(std::span<const Byte> bytes);
+ReadHead shortAnswerHead(std::span<const Byte> bytes);
 
-// Ids run from 1 to 127 and begin again; 0 is never sent.
 class CSequenceCounter {
  public:
   Byte peek() const { return next_; }
   Byte lastSent() const { return lastSent_; }
-  Byte take();
-  void setNext(int id) { next_ = id < 1 || id > kLast ? 1 : static_cast<Byte>(id); }
+  Byte take() {
+    lastSent_ = next_;
+    next_ = sequenceIdAfter(next_);
+    return lastSent_;
+  }
+  void setNext(int id) { next_ = id < 1 || id > kLastSequenceId ? 1 : static_cast<Byte>(id); }
 
  private:
-  static constexpr int kLast = 127;
   Byte next_ = 1;
   Byte lastSent_ = 0;
 };

@@ -216,7 +216,7 @@ std::optional<Byte> UsbDevice::askForAnswer(const Exchange& exchange, PreviousAn
   return std::nullopt;
 }
 
-bool UsbDevice::isWanted(const AnswerHead& head, const DEV_CMD& command, PreviousAnswer which) {
+bool UsbDevice::isWanted(const ReadHead& head, const DEV_CMD& command, PreviousAnswer which) {
   const int sent = which == PreviousAnswer::NewSession ? lostId_ : sequence_.lastSent();
   if (command.bulkMi && settings_.checkSequenceId && head.sequenceId != sent) {
     trace_(DevCommTraceError, "ReadPrevData", "Invalid Sequnce ID(send=%d, recv=%d)", sent, int(head.sequenceId));

@@ -22,18 +22,15 @@ class Carrier final : public SecureCarrier {
     const DEV_CMD command = commandFor(message.id);
     DEV_RESP response;
     const auto send = options.isFirmware ? updateFirmware : executeCommand;
-    const std::int32_t code = send(device_, command, timeout_, options, response);
-    if (code == kDevDone && response.data.empty()) return {.code = kSecureNoVerdict, .result = kResultCommunication};
-    return reply(code, std::move(response));
+    const auto code = static_cast<DevReturn>(send(device_, command, timeout_, options, response));
+    if (code == kDevDone && !response.data.empty()) return SecureReply(std::move(response.data));
+    return SecureReply(code, static_cast<DevResult>(response.result), response.errorCode);
   }
 
+  bool holdsAnswer() override { return previous(PreviousAnswer::Ask).has_value(); }
   SecureReply previousAnswer(PreviousAnswer which) override {
-    const SecureMessage message{.id = kSecureMessage, .bytes = {}};
-    DEV_RESP response{.result = kResultCommunication};
-    const bool came =
-        device_.settings().readPrevious &&
-        device_.readPrevious(commandFor(kSecureMessage), {.message = &message}, timeout_, which, response);
-    return reply(came ? kDevDone : kDevAnswerLost, std::move(response));
+    auto response = previous(which);
+    return response ? SecureReply(std::move(response->data)) : SecureReply(kDevAnswerLost);
   }
 
   void waitForRestart() override { device_.awaitEndpointReset(); }
@@ -62,9 +59,13 @@ class Carrier final : public SecureCarrier {
     return command;
   }
 
-  static SecureReply reply(std::int32_t code, DEV_RESP response) {
-    return {
-        .code = code, .result = response.result, .errorCode = response.errorCode, .frame = std::move(response.data)};
+  std::optional<DEV_RESP> previous(PreviousAnswer which) {
+    const SecureMessage message{.id = kSecureMessage, .bytes = {}};
+    DEV_RESP response;
+    const bool came =
+        device_.settings().readPrevious &&
+        device_.readPrevious(commandFor(kSecureMessage), {.message = &message}, timeout_, which, response);
+    return came ? std::optional(std::move(response)) : std::nullopt;
   }
 
   UsbDevice& device_;
@@ -103,7 +104,7 @@ std::int32_t executeSecurely(UsbDevice& device, SecureSession& session, const DE
   const SecureOptions options{.deviceName = device.name(),
                               .hostIdentity = how.hostIdentity,
                               .useCrc = device.settings().crc,
-                              .successes = device.profile().successes,
+                              .statuses = device.profile().statuses,
                               .namesId = device.settings().checkSequenceId,
                               .alwaysRandom = device.profile().alwaysRandom,
                               .refusalIsCommunication = device.profile().refusalIsCommunication};
@@ -113,16 +114,15 @@ std::int32_t executeSecurely(UsbDevice& device, SecureSession& session, const DE
                                        .checkAnswer = !how.isFirmware,
                                        .timeout = timeout.count() > 0 ? timeout : device.settings().timeout},
                                       options, carrier);
-
-  if (reply.code != kSecureDone) {
-    response = {.result = reply.result, .errorCode = std::move(reply.errorCode)};
-    return reply.code == kSecureNoVerdict ? kDevDone : reply.code;
+  if (!reply.hasAnswer()) {
+    response = {.result = reply.result(), .errorCode = reply.errorCode()};
+    return reply.code();
   }
-  const AnswerHead head = answerHead(reply.frame);
-  response.result = device.resultOf(head.status);
-  response.errorCode = head.errorCode;
-  response.declaredLength = head.declared;
-  response.data = std::move(reply.frame);
-  response.data.erase(response.data.begin(), response.data.begin() + kAnswerHead);
+  const AnswerHead head = reply.head();
+  response = {.result = device.resultOf(head.status),
+              .errorCode = std::string(textOf(head.errorCode)),
+              .data = reply.takeAnswer(),
+              .declaredLength = static_cast<std::uint32_t>(head.count)};
+  response.data.erase(response.data.begin(), response.data.begin() + sizeof head);
   return kDevDone;
 }

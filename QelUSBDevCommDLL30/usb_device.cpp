@@ -201,9 +201,5 @@ bool UsbDevice::answered(const DEV_CMD& command, std::span<const Byte> answer, D
 
 std::int32_t UsbDevice::resultOf(char status) const {
   if (deviceClass_ == DeviceClass::Usb1) return status == 'Q' ? kResultNegative : kResultSuccess;
-  if (profile_.successes.find(status) != profile_.successes.npos) return kResultSuccess;
-  if (status == 'N') return kResultNegative;
-  if (profile_.reportsWR && status == 'W') return kResultStatusW;
-  if (profile_.reportsWR && status == 'R') return kResultStatusR;
-  return kResultDeviceError;
+  return profile_.statuses.resultOf(status);
 }

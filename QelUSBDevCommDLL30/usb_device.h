@@ -129,11 +129,11 @@ class UsbDevice {
   std::vector<Byte> commandHead(const Exchange& exchange, std::span<const Byte> data);
   AnswerReader reader(const DEV_CMD& command);
   BulkEnd collect(const Exchange& exchange);
-  bool fits(const AnswerHead& head, const AnswerReader& answers, Byte mi) const;
-  bool isOfLastCommand(const AnswerHead& head) const;
-  bool asksForCommand(const AnswerHead& head) const;
-  Taken take(AnswerReader& answers, const AnswerHead& head, const Exchange& exchange);
-  bool isIntact(const AnswerHead& head, std::span<const Byte> data, bool checksCrc) const;
+  bool fits(const ReadHead& head, const AnswerReader& answers, Byte mi) const;
+  bool isOfLastCommand(const ReadHead& head) const;
+  bool asksForCommand(const ReadHead& head) const;
+  Taken take(AnswerReader& answers, const ReadHead& head, const Exchange& exchange);
+  bool isIntact(std::span<const Byte> head, std::span<const Byte> data, bool checksCrc) const;
   bool checksCrc(const ExecOptions& options) const;
   void logAnswer(std::span<const Byte> head, const Exchange& exchange);
 
@@ -146,7 +146,7 @@ class UsbDevice {
   bool neverArrived(const Exchange& exchange);
   Taken fetchPrevious(const Exchange& exchange, PreviousAnswer which);
   std::optional<Byte> askForAnswer(const Exchange& exchange, PreviousAnswer which);
-  bool isWanted(const AnswerHead& head, const DEV_CMD& command, PreviousAnswer which);
+  bool isWanted(const ReadHead& head, const DEV_CMD& command, PreviousAnswer which);
   bool collectFirmwareAnswer(const Exchange& exchange);
 
   // With the endpoint reset armed, class CQelUsb6 takes one answer for each request and no more.

@@ -3,11 +3,14 @@
 // How to use it: a device object owns one SecureSession. For each command it calls `execute` with a SecureCarrier,
 // which stands on its own frames and tries, and holds the device's lock meanwhile. The session calls back:
 //
-//   exchange(0xC1), exchange(0xC2)   the handshake, when there is no session or the port was reopened
+//   exchange(0xC1), exchange(0xC2)   the handshake: when there is no session, the port was reopened, or ids come again
 //   exchange(0xEE)                   the command, sealed
-//   previousAnswer                   when the answer was lost or damaged
+//   holdsAnswer, previousAnswer      when the answer was lost or damaged
 //
 // The session never sends a command twice: only when nothing of it was written does it shake hands and seal again.
+//
+// A success counts only when it is sealed, new, and meant for this command. With the host identity device errors come
+// in the clear.
 #pragma once
 
 #include <array>
@@ -17,33 +20,42 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "host-identity/ce_info_reader.h"
 #include "platform/bytes.h"
 #include "platform/deadline.h"
+#include "platform/device_frames.h"
 #include "secure-channel/context.h"
 
-// As the exports of the device communication library return them.
-enum SecureCode : int {
-  kSecureNoVerdict = -1,  // the command ran, and the answer that tells how it ended was none; there is no frame
-  kSecureDone = 0,
-  kSecureNotSent = 13,     // the device never had the command
-  kSecureAnswerLost = 14,  // it may have run
-  kSecureNoChannel = 30,
-  kSecureNotAuthenticated = 31,
-  kSecureNotEncrypted = 32,
-  kSecureNotDecrypted = 100,
-};
+// The end of one exchange: the device's whole answer, its head first, or why there is none.
+class SecureReply {
+ public:
+  SecureReply() = default;  // the device never had the command
+  // Without an answer `kDevDone` means that the command ran, and nobody knows how it ended.
+  explicit SecureReply(DevReturn code, DevResult result = kResultCommunication, std::string errorCode = {})
+      : code_(code), result_(code == kDevDone ? kResultCommunication : result), errorCode_(std::move(errorCode)) {}
+  explicit SecureReply(std::vector<Byte> answer) : SecureReply(kDevAnswerLost) {  // it may end within its head
+    if (answer.size() >= sizeof(AnswerHead)) code_ = kDevDone, answer_ = std::move(answer);
+  }
 
-// The end of one exchange. With code 0 `frame` is the device's whole answer, its 24-byte head first; otherwise
-// `result` and `errorCode` are those of DEV_RESP.
-struct SecureReply {
-  int code = kSecureNotSent;
-  int result = 6;
-  std::string errorCode = {};
-  std::vector<Byte> frame = {};
+  bool hasAnswer() const { return !answer_.empty(); }
+  const std::vector<Byte>& answer() const { return answer_; }
+  std::vector<Byte> takeAnswer() { return std::exchange(answer_, {}); }
+  AnswerHead head() const { return AnswerHead::of(answer_); }
+
+  DevReturn code() const { return code_; }
+  DevResult result() const { return result_; }  // without an answer
+  const std::string& errorCode() const { return errorCode_; }
+
   Byte messageId = 0;  // of the exchange that decided: 0xC1, 0xC2 or 0xEE
+
+ private:
+  DevReturn code_ = kDevControlFailed;
+  DevResult result_ = kResultNone;
+  std::string errorCode_;
+  std::vector<Byte> answer_;
 };
 
 // What a bulk frame carries behind its 16-byte head. The parameter bytes of the head are zero.
@@ -52,14 +64,8 @@ struct SecureMessage {
   bool hostIdentity = false;  // byte 5 of the head is 1
   std::size_t size = 0;
   // The bytes for a frame whose head has this sequence id. Ask for them last, when only the write follows, and anew
-  // for each write. Empty: the port was reopened since the handshake. Then write nothing and return kSecureNotSent.
+  // for each write. Empty: there is no session for them any more. Then write nothing and return kDevControlFailed.
   std::function<std::span<const Byte>(Byte sequenceId)> bytes;
-};
-
-enum class PreviousAnswer {
-  Same,        // the last command's answer once more
-  Ask,         // only whether there is one; the reply needs no frame
-  NewSession,  // the last command's answer, sealed anew after a handshake; its sequence id is an old one
 };
 
 class SecureCarrier {
@@ -72,9 +78,10 @@ class SecureCarrier {
   virtual unsigned openings() const = 0;
   // Control phase, bulk frame and its answer, with the tries of any command. 0xC1 and 0xC2 are written once.
   virtual SecureReply exchange(const SecureMessage& message) = 0;
-  virtual SecureReply previousAnswer(PreviousAnswer which) = 0;
-  virtual void waitForRestart() {}                  // a device that refused a proof may restart itself
-  virtual bool isGivenUp() const { return false; }  // by the client: nothing more is tried
+  virtual bool holdsAnswer() = 0;  // whether the device still has that to the last command
+  virtual SecureReply previousAnswer(PreviousAnswer which) = 0;  // `Same` or `NewSession`
+  virtual void waitForRestart() {}                               // a device that refused a proof may restart itself
+  virtual bool isGivenUp() const { return false; }               // by the client: nothing more is tried
 
   virtual void trace(Trace, const std::string&) {}
   // For the communication log: whole plain frames of what travels sealed.
@@ -84,7 +91,7 @@ class SecureCarrier {
 
 struct SecureCommand {
   Byte id = 0;
-  std::array<Byte, 4> parameters{};
+  Bytes<4> parameters{};
   std::span<const Byte> data = {};
   bool checkAnswer = true;                       // the CRC of the answer, when the device has one; not for firmware
   std::chrono::milliseconds timeout = kNoLimit;  // once it has passed in a handshake, the device isn't asked again
@@ -95,7 +102,7 @@ struct SecureOptions {
   std::string deviceName;     // host id of the handshake, at most 16 characters
   bool hostIdentity = false;  // the handshake offers adapter addresses and disk serial number
   bool useCrc = false;
-  std::string_view successes = "DO";    // device statuses; 'N' is a refusal, all others are device errors
+  StatusRules statuses = {};
   bool namesId = true;                  // an answer tells the sequence id of its command
   bool namesCode = true;                // and its message id
   bool alwaysRandom = false;            // "Fenwald": the device's random number runs on without host identity, too
@@ -104,7 +111,7 @@ struct SecureOptions {
 
 class SecureSession {
  public:
-  // Code 0: `frame` is the device's answer as a plain exchange would have brought it.
+  // The answer is the device's as a plain exchange would have brought it.
   SecureReply execute(const SecureCommand& command, const SecureOptions& options, SecureCarrier& carrier);
   void reset();  // the next command shakes hands anew
   bool established() const { return context_.state == AUTH_SUCCESS; }
@@ -113,13 +120,15 @@ class SecureSession {
   std::function<std::optional<QelDevCrypto_Fresh>()> fresh = QelDevCrypto_fresh;
 
  private:
-  class Run;  // one call of `execute`
+  struct Call;  // one `execute`
+  class Handshake;
+  class SealedExchange;
 
   QelDevCrypto_Context context_;
   CCEInfoReader identity_;
   Bytes<4> deviceRandom_;  // the device's last one; the next command brings it back
   unsigned opening_ = 0;   // the connection that the handshake went over
   // Of the commands sealed since the handshake, whose answers somebody may have recorded. None is used twice.
-  std::bitset<256> usedIds_;
+  std::bitset<kLastSequenceId + 1> usedIds_;
   Byte lastId_ = 0;
 };

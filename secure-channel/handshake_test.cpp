@@ -21,8 +21,7 @@ struct KnownDevice : SecureCarrier {
     EXPECT_EQ(bytes.size(), message.size);
     EXPECT_TRUE(message.hostIdentity);
     sent.push_back(hexText({&message.id, 1}) + " " + hexText(bytes));
-    SecureReply reply{.code = kSecureDone};
-    reply.frame =
+    return SecureReply(
         fromHex(message.id == 0xC1 ? "c16500005e0000014f3030303030300000000021000000"
                                      "00"
                                      "01010000010000003d000000020000000000000034"
@@ -35,9 +34,9 @@ struct KnownDevice : SecureCarrier {
                       "020100000200000010000000fb7f01939d73704431fed312709ed610"
                     : "ee6400005d0000034f3030303030300000004ba800000000"
                       "020100000300000040000000649e466a33fe564eb2b172723dfa18e7f8aa1126b581a78bcddf6819e080bcec"
-                      "dca22bdfc9b2c7337347e4b59b37b75516d748d53a9db7883db9433390786bc9");
-    return reply;
+                      "dca22bdfc9b2c7337347e4b59b37b75516d748d53a9db7883db9433390786bc9"));
   }
+  bool holdsAnswer() override { return false; }
   SecureReply previousAnswer(PreviousAnswer) override { return {}; }
   void sentPlain(std::span<const Byte> frame) override { plain.push_back(hexText(frame)); }
   void receivedPlain(std::span<const Byte> frame) override { plain.push_back(hexText(frame)); }
@@ -54,7 +53,7 @@ TEST(SecureSession, KnownSessionByteForByte) {
   const auto data = fromHex("01560200aabb");
   const auto reply = session.execute({.id = 'V', .data = data},
                                      {.deviceName = "qel GVorn", .hostIdentity = true, .useCrc = true}, device);
-  EXPECT_EQ(reply.code, kSecureDone);
+  EXPECT_EQ(reply.code(), kDevDone);
   ASSERT_EQ(device.sent.size(), 3u);
   EXPECT_EQ(device.sent[0],
             "c1 01010000010000003000000001000000000000002771656c2047566f726e00000000000000"
@@ -71,7 +70,7 @@ TEST(SecureSession, KnownSessionByteForByte) {
   const std::string answer =
       "562c0000250000034f303030303030000000aa7400000000"
       "000102030405060708090a0b0c0d0e0f10111213";
-  EXPECT_EQ(hexText(reply.frame), answer);
+  EXPECT_EQ(hexText(reply.answer()), answer);
   EXPECT_EQ(device.plain, (std::vector<std::string>{"5616000003000000000028da0000000001560200aabb", answer}));
 }
 

@@ -61,15 +61,11 @@ struct Carrier : SecureCarrier {
     putNumber(frame, 1, 3, static_cast<std::uint32_t>(12 + bytes.size()));
     frame.insert(frame.end(), bytes.begin(), bytes.end());
     sent += formatted("%02x ", int(message.id));
-    return reply(device.ask(frame));
+    return SecureReply(device.ask(frame));
   }
+  bool holdsAnswer() override { return device.askPrevious(PreviousAnswer::Ask) != 0; }
   SecureReply previousAnswer(PreviousAnswer which) override {
-    if (device.askPrevious(which) == 0) return reply({});
-    return which == PreviousAnswer::Ask ? SecureReply{.code = kSecureDone} : reply(device.read());
-  }
-  static SecureReply reply(std::vector<Byte> frame) {
-    if (frame.empty()) return {.code = kSecureAnswerLost, .result = 3};
-    return {.code = kSecureDone, .result = 0, .frame = std::move(frame)};
+    return device.askPrevious(which) == 0 ? SecureReply(kDevAnswerLost) : SecureReply(device.read());
   }
   void trace(Trace, const std::string& text) override { traced += text + '\n'; }
 
@@ -130,10 +126,10 @@ TEST_F(SecureChannel, OneHandshakeServesManyCommandsOnBothPaths) {
     for (std::size_t size = 0; size < 200; ++size) {
       device.machine.on('V', [&](auto, auto body) -> MachineAnswer { return {.data = {body.begin(), body.end()}}; });
       const auto reply = run(hostIdentity, numbers(size));
-      ASSERT_EQ(reply.code, kSecureDone) << size << '\n' << carrier.traced;
-      EXPECT_EQ(hexText(std::span(reply.frame).subspan(24)), hexText(numbers(size)));
-      EXPECT_EQ(numberAt(reply.frame, 1, 3), 24 + size);
-      EXPECT_EQ(reply.frame[8], 'O');
+      ASSERT_EQ(reply.code(), kDevDone) << size << '\n' << carrier.traced;
+      EXPECT_EQ(hexText(std::span(reply.answer()).subspan(24)), hexText(numbers(size)));
+      EXPECT_EQ(numberAt(reply.answer(), 1, 3), 24 + size);
+      EXPECT_EQ(reply.answer()[8], 'O');
     }
     EXPECT_EQ(carrier.sent.substr(0, 12), "c1 c2 ee ee ");
     EXPECT_EQ(carrier.sent.size(), 3 * 204u) << "a second one before an id comes again";
@@ -147,15 +143,12 @@ TEST_F(SecureChannel, OnlyAProvenHostReachesTheMachine) {
     int code;
     const char* sent;
   } cases[] = {
-      {"wrong base key", {.wrongBaseKey = true}, kSecureNotAuthenticated, "c1 c1 c1 c1 c1 c1 "},
-      {"wrong proof", {.wrongProof = true}, kSecureNotAuthenticated, "c1 c1 c1 c1 c1 c1 "},
-      {"confirmation garbled", {.garbledConfirmation = true}, kSecureNotAuthenticated, "c1 c2 c1 c2 "},
-      {"no adapter known",
-       {.knownAdapter = Bytes<6>()},
-       kSecureNotAuthenticated,
-       "c1 c1 c1 c1 c1 c1 c1 c1 c1 c1 c1 c1 "},
-      {"second adapter known", {.knownAdapter = Bytes<6>({2, 0, 0, 0, 0, 2})}, kSecureDone, "c1 c1 c1 c2 ee "},
-      {"swapped serial", {.knownDiskSerial = "ISDMSI0K000000000010"}, kSecureDone, "c1 c1 c2 ee "},
+      {"wrong base key", {.wrongBaseKey = true}, kDevNotAuthenticated, "c1 c1 c1 c1 c1 c1 "},
+      {"wrong proof", {.wrongProof = true}, kDevNotAuthenticated, "c1 c1 c1 c1 c1 c1 "},
+      {"confirmation garbled", {.garbledConfirmation = true}, kDevNotAuthenticated, "c1 c2 c1 c2 "},
+      {"no adapter known", {.knownAdapter = Bytes<6>()}, kDevNotAuthenticated, "c1 c1 c1 c1 c1 c1 c1 c1 c1 c1 c1 c1 "},
+      {"second adapter known", {.knownAdapter = Bytes<6>({2, 0, 0, 0, 0, 2})}, kDevDone, "c1 c1 c1 c2 ee "},
+      {"swapped serial", {.knownDiskSerial = "ISDMSI0K000000000010"}, kDevDone, "c1 c1 c2 ee "},
   };
   for (const auto& row : cases) {
     session = std::make_unique<SecureSession>();
@@ -163,10 +156,10 @@ TEST_F(SecureChannel, OnlyAProvenHostReachesTheMachine) {
     device.endpoint.forgetRequests();
     device.peer.set(row.switches);
     const auto reply = run();
-    EXPECT_EQ(reply.code, row.code) << row.what << '\n' << carrier.traced;
-    EXPECT_EQ(device.endpoint.runs('V'), row.code == kSecureDone) << row.what;
+    EXPECT_EQ(reply.code(), row.code) << row.what << '\n' << carrier.traced;
+    EXPECT_EQ(device.endpoint.runs('V'), row.code == kDevDone) << row.what;
     EXPECT_EQ(carrier.sent, row.sent) << row.what;
-    EXPECT_EQ(reply.result, row.code == kSecureDone ? 0 : 7) << row.what;
+    EXPECT_TRUE(reply.hasAnswer() || reply.result() == kResultAuthentication) << row.what;
   }
   session->reset();
   carrier.sent.clear();
@@ -177,32 +170,32 @@ TEST_F(SecureChannel, OnlyAProvenHostReachesTheMachine) {
 TEST_F(SecureChannel, WithoutAKeyOrAnAdapterNothingIsSent) {
   std::filesystem::remove_all(root / "sys/class/net");
   session = std::make_unique<SecureSession>();
-  EXPECT_EQ(run().code, kSecureNotSent);
+  EXPECT_EQ(run().code(), kDevControlFailed);
   EXPECT_NE(carrier.traced.find("no wired network adapter"), std::string::npos);
   std::filesystem::remove(root / "keys/secure-channel.ini");
-  EXPECT_EQ(run(false).code, kSecureNoChannel);
+  EXPECT_EQ(run(false).code(), kDevNoSecureChannel);
   EXPECT_EQ(carrier.sent, "");
 }
 
 TEST_F(SecureChannel, ARestartOrALostAnswerNeedsANewSession) {
-  EXPECT_EQ(run().code, kSecureDone);
+  EXPECT_EQ(run().code(), kDevDone);
   device.endpoint.restart(std::chrono::milliseconds(0));
   device.endpoint.comeBack();
   ++carrier.opening;  // as a host notices it
-  EXPECT_EQ(run().code, kSecureDone);
+  EXPECT_EQ(run().code(), kDevDone);
   EXPECT_EQ(carrier.sent, "c1 c2 ee c1 c2 ee ");
 
   device.endpoint.forgetRequests();
   device.endpoint.fault({.kind = FaultKind::Silent, .mi = 'V'});
   const auto fetched = run();
-  EXPECT_EQ(fetched.code, kSecureDone) << carrier.traced;
-  EXPECT_EQ(fetched.frame.size(), 44u);
+  EXPECT_EQ(fetched.code(), kDevDone) << carrier.traced;
+  EXPECT_EQ(fetched.answer().size(), 44u);
   EXPECT_EQ(device.endpoint.runs('V'), 1);
-  EXPECT_EQ(run().code, kSecureDone) << "the random number runs on";
+  EXPECT_EQ(run().code(), kDevDone) << "the random number runs on";
 
   device.endpoint.fault({.kind = FaultKind::Restart, .mi = 'V'});
   device.endpoint.forgetRequests();
-  EXPECT_EQ(run().code, kSecureAnswerLost);
+  EXPECT_EQ(run().code(), kDevAnswerLost);
   EXPECT_EQ(device.endpoint.runs('V'), 1) << "never again on a guess";
 }
 
@@ -211,9 +204,9 @@ TEST_F(SecureChannel, ADeviceErrorComesAsItIs) {
   for (const bool hostIdentity : {true, false}) {
     session = std::make_unique<SecureSession>();
     const auto reply = run(hostIdentity);
-    EXPECT_EQ(reply.code, kSecureDone);
-    EXPECT_EQ(textOf(std::span(reply.frame).subspan(8, 7)), "EUS3123");
-    EXPECT_EQ(reply.frame[0], hostIdentity ? 0xEE : 'V') << "in the clear with the host identity";
+    EXPECT_EQ(reply.code(), kDevDone);
+    EXPECT_EQ(textOf(std::span(reply.answer()).subspan(8, 7)), "EUS3123");
+    EXPECT_EQ(reply.answer()[0], hostIdentity ? 0xEE : 'V') << "in the clear with the host identity";
   }
 }
 
@@ -224,7 +217,7 @@ TEST_F(SecureChannel, TwoDevicesShakeHandsAtTheSameTime) {
     for (int i = 0; i < 500; ++i) {
       SecureSession fresh;
       const Byte data = 1;
-      EXPECT_EQ(fresh.execute({.id = 'V', .data = {&data, 1}}, {.deviceName = "qel GVorn"}, to).code, kSecureDone);
+      EXPECT_EQ(fresh.execute({.id = 'V', .data = {&data, 1}}, {.deviceName = "qel GVorn"}, to).code(), kDevDone);
     }
   };
   std::jthread other(shakeHands);

@@ -6,10 +6,9 @@
 
 namespace {
 
-constexpr std::size_t kHead = 16, kAnswerHead = 24, kIdentityPlace = 5;
-constexpr Byte kSealed = 0xEE;
+constexpr std::size_t kHead = sizeof(CommandHead), kAnswerHead = sizeof(AnswerHead);
 
-const SecureReply kLost{.code = kSecureAnswerLost, .result = 3};
+const SecureReply kLost(kDevAnswerLost);
 
 bool hasMessageAt(std::size_t place, std::span<const Byte> frame) {
   QelDevCrypto_MessageHead head;
@@ -34,29 +33,36 @@ SecureReply SecureLink::exchange(const SecureMessage& message) {
   std::ranges::copy(bytes, frame.begin() + kHead);
   link_.rules().fill(std::span(frame).first(kHead + message.size),
                      {.code = message.id, .sequenceId = id, .useCrc = link_.useCrc()});
-  frame[kIdentityPlace] = message.hostIdentity;
+  frame[offsetof(CommandHead, secureFlag)] = message.hostIdentity;
   if (!link_.write(frame)) return link_.present() ? SecureReply() : kLost;  // what is left of a frame never runs
-  if (message.id == kSealed) sent_();
+  if (message.id == kSecureMessage) sent_();
   return answer(message.id);
 }
 
 // Class 'B'. Of its control answer byte 1 is 'B' while the device is busy, byte 3 the number of the last command that
 // it ran, 0 after a restart.
-SecureReply SecureLink::previousAnswer(PreviousAnswer which) {
-  if (link_.stopped()) return kLost;
+bool SecureLink::askForAnswer(PreviousAnswer which) {
+  if (link_.stopped()) return false;
   const auto control = link_.control('B', 0, static_cast<Byte>(which));
-  if (!control || control->size() < 4 || (*control)[1] == 'B' || (*control)[3] == 0) return kLost;
-  if (which == PreviousAnswer::Ask) return {.code = kSecureDone, .result = 0};
-  return answer(UsbLink::kAnyCode);
+  return control && control->size() >= 4 && (*control)[1] != 'B' && (*control)[3] != 0;
+}
+
+SecureReply SecureLink::previousAnswer(PreviousAnswer which) {
+  return askForAnswer(which) ? answer(UsbLink::kAnyCode) : kLost;
 }
 
 SecureReply SecureLink::answer(Byte code) {
   auto frame = link_.read(code);
   if (!frame) return kLost;
   const auto heads = link_.rules().ownHeads;
-  if (heads > kAnswerHead && !hasMessageAt(kAnswerHead, *frame) && hasMessageAt(heads, *frame))
+  if (heads > kAnswerHead && !hasMessageAt(kAnswerHead, *frame) && hasMessageAt(heads, *frame)) {
     frame->erase(frame->begin() + kAnswerHead, frame->begin() + static_cast<std::ptrdiff_t>(heads));
-  return {.code = kSecureDone, .result = 0, .frame = std::move(*frame)};
+    auto head = AnswerHead::of(*frame);
+    head.total -= heads - kAnswerHead;
+    head.count -= heads - kAnswerHead;
+    std::memcpy(frame->data(), &head, sizeof head);
+  }
+  return SecureReply(std::move(*frame));
 }
 
 void SecureLink::trace(Trace kind, const std::string& text) {

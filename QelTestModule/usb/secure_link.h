@@ -16,6 +16,7 @@ class SecureLink final : public SecureCarrier {
 
   unsigned openings() const override { return link_.openings(); }
   SecureReply exchange(const SecureMessage& message) override;
+  bool holdsAnswer() override { return askForAnswer(PreviousAnswer::Ask); }
   SecureReply previousAnswer(PreviousAnswer which) override;
   bool isGivenUp() const override { return link_.stopped(); }
   void trace(Trace kind, const std::string& text) override;
@@ -23,6 +24,7 @@ class SecureLink final : public SecureCarrier {
   void receivedPlain(std::span<const Byte> frame) override { link_.log(&IQelUsbLog::LogRecvBulk, frame); }
 
  private:
+  bool askForAnswer(PreviousAnswer which);
   SecureReply answer(Byte code);
 
   UsbLink& link_;

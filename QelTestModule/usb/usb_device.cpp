@@ -150,11 +150,13 @@ int UsbDevice::exchangePlain(Command command, Command& reply) {
 
 // The whole plain frame travels sealed; its head is made anew inside.
 int UsbDevice::exchangeSecured(const Command& command, Command& reply, std::string& why) {
-  constexpr std::size_t kHead = 16, kParameters = 12;
+  constexpr std::size_t kHead = sizeof(CommandHead);
   const std::span<const Byte> frame = command.bulkData;
   SecureCommand inner{
       .id = command.BulkMI, .data = frame.subspan(std::min(frame.size(), kHead)), .timeout = UsbLink::kAnswerLimit};
-  if (frame.size() >= kHead) std::ranges::copy(frame.subspan(kParameters, 4), inner.parameters.begin());
+  if (frame.size() >= kHead)
+    std::ranges::copy(frame.subspan(offsetof(CommandHead, parameter), inner.parameters.size()),
+                      inner.parameters.begin());
   const SecureOptions options{.deviceName = link_.device(),
                               .hostIdentity = settings().GetEncriptionCE(link_.device()) != 0,
                               .useCrc = link_.useCrc(),
@@ -163,17 +165,17 @@ int UsbDevice::exchangeSecured(const Command& command, Command& reply, std::stri
 
   SecureLink carrier(link_, [&] { report(kUsbSent, keyOf(command)); });
   auto answer = session_.execute(inner, options, carrier);
-  if (answer.code != kSecureDone) {
-    if (answer.messageId == 0xEE) {
+  if (!answer.hasAnswer()) {
+    if (answer.messageId == kSecureMessage) {
       if (link_.failure().empty()) why = "the secure channel could not carry it";
       return kUsbExchangeFailed;
     }
     why = whyNoBaseKey();
     if (why.empty() && link_.failure().empty()) why = "the unit refused the secure channel";
-    return answer.messageId == 0xC2 ? kUsbC2Refused : kUsbC1Refused;
+    return answer.messageId == kHandshake2 ? kUsbC2Refused : kUsbC1Refused;
   }
   reply.controlData = carrier.controlAnswer();
-  reply.bulkData = std::move(answer.frame);
+  reply.bulkData = answer.takeAnswer();
   return 0;
 }
 
