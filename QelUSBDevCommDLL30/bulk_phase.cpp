@@ -13,7 +13,8 @@ constexpr std::string_view kBulk = "SendBulkData";
 
 UsbDevice::Sent UsbDevice::send(const Exchange& exchange) {
   const auto& [command, options, response, end] = exchange;
-  if (!claim()) {
+  UsbPort* const port = connection_.claim();
+  if (!port) {
     trace_.retried(kBulk, "WriteFile failed. The device is absent, or another process uses it.");
     return Sent::No;
   }
@@ -24,14 +25,15 @@ UsbDevice::Sent UsbDevice::send(const Exchange& exchange) {
   const std::vector<Byte> head = commandHead(exchange, data);
   const std::size_t size = head.size() + data.size();
   trace_.data(kBulk, "=>", head, isHandshake(command.bulkMi) ? std::span<const Byte>() : data);
-  const Transfer written = port_->write(head, data, end.left());
+  const Transfer written = port->write(head, data, end.left());
+  if (!settings_.checkSequenceId) ledger_.sent({command.bulkMi, options.isFirmware}, now());
   if (written.count == size) {
     if (log_ && isHandshake(command.bulkMi)) log_->record("BULK", "SEND", head);
     if (log_ && !options.message && !options.isFirmware) log_->sent(head, data);
     return Sent::Whole;
   }
   trace_.retried(kBulk, "Failed to send whole data. BytesToWrite=%d, BytesWritten=%d", size, written.count);
-  return written.end == Transfer::End::Gone || !port_->present() ? Sent::Perhaps : Sent::Cut;
+  return written.end == Transfer::End::Gone || !port->present() ? Sent::Perhaps : Sent::Cut;
 }
 
 std::vector<Byte> UsbDevice::commandHead(const Exchange& exchange, std::span<const Byte> data) {
@@ -60,7 +62,7 @@ bool UsbDevice::checksCrc(const ExecOptions& options) const {
 }
 
 AnswerReader UsbDevice::reader(const DEV_CMD& command) {
-  return {*port_, deviceClass_ == DeviceClass::Usb1 ? shortAnswerHead : answerHead,
+  return {*connection_.claim(), deviceClass_ == DeviceClass::Usb1 ? shortAnswerHead : answerHead,
           lengthOr64(command.bulkHeadReadLength)};
 }
 
@@ -70,21 +72,22 @@ BulkEnd UsbDevice::bulk(const DEV_CMD& command, const ExecOptions& options, Time
     case Sent::Outdated: return BulkEnd::Outdated;
     case Sent::No:
       std::this_thread::sleep_for(waits.betweenTries);
-      reconnect();
+      connection_.reopen();
       return BulkEnd::NotSent;
     case Sent::Cut:
       std::this_thread::sleep_for(waits.betweenTries);
-      reconnect();
+      connection_.reopen();
       if (neverArrived(exchange)) return BulkEnd::NotSent;
       [[fallthrough]];
     case Sent::Perhaps:
       response.result = kResultCommunication;
-      awaitReturn(exchange.end);
+      connection_.awaitReturn(exchange.end);
       return BulkEnd::Lost;
     case Sent::Whole: break;
   }
   response.result = kResultCommunication;
-  const bool asksAtOnce = deviceClass_ != DeviceClass::Usb1 && deviceClass_ != DeviceClass::Usb3 && !resetsItself();
+  const bool asksAtOnce =
+      deviceClass_ != DeviceClass::Usb1 && deviceClass_ != DeviceClass::Usb3 && !connection_.resetsItself();
   if (!options.askForAnswer || !asksAtOnce) return collect(exchange);
   std::this_thread::sleep_for(settings_.beforeAskingAgain);
   const bool came = readPrevious(command, options, timeout, PreviousAnswer::Same, response);
@@ -103,23 +106,24 @@ BulkEnd UsbDevice::collect(const Exchange& exchange) {
       trace_(DevCommTraceNormal, kBulk, "Re-send the command of bulk(%02x) for error recovery(%02x:%s)",
              int(command.bulkMi), int(head->mi), printable(head->errorCode.substr(0, 3)));
       answers.skip(end);
+      ledger_.dropped(command.bulkMi, now());
       response.result = kResultSendAgain;
       return BulkEnd::SendAgain;
     }
-    if (isAnswer && isOfLastCommand(*head)) {
+    if (const auto taken = isAnswer ? takeOwn(answers, *head, exchange) : std::nullopt) {
       if (isReport) trace_(DevCommTraceNormal, kBulk, "## No check MI ##");
-      const Taken taken = take(answers, *head, exchange);
       hasHead = true;
       if (taken == Taken::No) break;
       return taken == Taken::Yes ? BulkEnd::Answered : BulkEnd::Lost;
     }
+    if (!isAnswer) ledger_.dropped(head->mi, now());
     answers.skip(end);
-    if (resetsItself()) return BulkEnd::Lost;
+    if (connection_.resetsItself()) return BulkEnd::Lost;
   }
   if (answers.timedOut()) response.result = kResultTimeOut;
   trace_(DevCommTraceError, kBulk, "Failed to receive bulk %s. error=%d.", hasHead ? "data" : "header",
          answers.error());
-  awaitReturn(end);
+  connection_.awaitReturn(end);
   return BulkEnd::Lost;
 }
 
@@ -145,6 +149,36 @@ bool UsbDevice::isOfLastCommand(const ReadHead& head) const {
 bool UsbDevice::asksForCommand(const ReadHead& head) const {
   const std::string_view code = profile_.sendAgainCode;
   return !code.empty() && head.status == 'F' && sameText(head.errorCode.substr(0, code.size()), code);
+}
+
+// Where no id tells whose answer it is, a right one may come behind a late one, and looks the same.
+std::optional<UsbDevice::Taken> UsbDevice::takeOwn(AnswerReader& answers, const ReadHead& head,
+                                                   const Exchange& exchange) {
+  if (settings_.checkSequenceId)
+    return isOfLastCommand(head) ? std::optional(take(answers, head, exchange)) : std::nullopt;
+  const auto& [command, options, response, end] = exchange;
+  auto verdict = ledger_.heard(std::nullopt, now());
+  if (verdict.what == AnswerLedger::Verdict::DropIt) return std::nullopt;
+  Taken taken = take(answers, head, exchange);
+  while (taken != Taken::No && verdict.what == AnswerLedger::Verdict::WaitUntil) {
+    const Deadline wait(std::max(kGlance, std::chrono::ceil<Time>(verdict.until - now())));  // at least one look
+    const auto later = answers.next(wait);
+    if (!later && answers.firstBytes().empty()) break;
+    if (!later) {  // a piece of the right one
+      response = {.result = kResultCommunication};
+      return Taken::Damaged;
+    }
+    if (!fits(*later, answers, head.mi)) {
+      verdict.until = ledger_.heard(later->mi, now()).until;
+      answers.skip(end);
+      continue;
+    }
+    trace_(DevCommTraceError, kBulk, "Dropped the answer to an earlier command.");
+    verdict = ledger_.heard(std::nullopt, now());
+    response = {.result = kResultCommunication};
+    taken = take(answers, *later, exchange);
+  }
+  return taken;
 }
 
 UsbDevice::Taken UsbDevice::take(AnswerReader& answers, const ReadHead& head, const Exchange& exchange) {

@@ -23,13 +23,13 @@ std::int32_t executeCommand(UsbDevice& device, const DEV_CMD& command, UsbDevice
                             const ExecOptions& options, DEV_RESP& response) {
   if (command.commandClass == kAskForLastAnswer) return fetchAnswer(device, command, timeout, response);
   std::int32_t code = kDevControlFailed;
-  if (device.isStillAbsent()) return code;
+  if (device.connection().isStillAbsent()) return code;
   // In vain, the ids count on: with the same one again, this command could take a late answer to the one before.
   device.resynchronise(command);
-  if (command.bulkMi) device.dropStrayAnswers();
+  if (command.bulkMi) device.dropStrayAnswers(command, false);
 
   for (int attempt = 1; attempt <= kTries; ++attempt) {
-    if (attempt == kTries && response.result != kResultSendAgain) device.awaitEndpointReset();
+    if (attempt == kTries && response.result != kResultSendAgain) device.connection().awaitEndpointReset();
     const bool isAnnounced = device.control(command, options, response);
     BulkEnd end = isAnnounced ? BulkEnd::Answered : BulkEnd::NotSent;
     if (isAnnounced && command.bulkMi) {
@@ -42,7 +42,7 @@ std::int32_t executeCommand(UsbDevice& device, const DEV_CMD& command, UsbDevice
       return kDevDone;
     }
     if (end == BulkEnd::Lost) {
-      device.awaitEndpointReset();
+      device.connection().awaitEndpointReset();
       // A secure session asks for its answer itself.
       const bool mayAsk = device.settings().readPrevious && !options.message;
       return mayAsk ? fetchAnswer(device, command, timeout, response) : kDevAnswerLost;
@@ -54,6 +54,6 @@ std::int32_t executeCommand(UsbDevice& device, const DEV_CMD& command, UsbDevice
       std::this_thread::sleep_for(device.settings().betweenTries);
     }
   }
-  device.noteFailure();
+  device.connection().noteFailure();
   return code;
 }

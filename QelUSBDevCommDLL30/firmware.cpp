@@ -18,8 +18,8 @@ std::int32_t updateFirmware(UsbDevice& device, const DEV_CMD& command, UsbDevice
     device.trace()(DevCommTraceError, kOperation, "Invalid data size=%d", command.data.size());
     return kDevDataTooLong;
   }
-  if (device.isStillAbsent() || !device.resynchronise(command)) return kDevControlFailed;
-  device.dropStrayAnswers();
+  if (device.connection().isStillAbsent() || !device.resynchronise(command)) return kDevControlFailed;
+  device.dropStrayAnswers(command, true);
   if (!device.control(command, options, response)) return kDevControlFailed;
   response = {};
   return device.updateFirmware(command, options, timeout, response) ? kDevDone : kDevAnswerLost;
@@ -38,7 +38,7 @@ bool UsbDevice::updateFirmware(const DEV_CMD& command, const ExecOptions& option
 
   std::this_thread::sleep_for(settings_.afterFirmware);
   const Deadline end(std::max(timeout, Time(0)));
-  while (!reconnect()) {
+  while (!connection_.reopen()) {
     if (end.passed()) {
       trace_(DevCommTraceError, kOperation, "Timeout error");
       return false;
@@ -53,8 +53,7 @@ bool UsbDevice::collectFirmwareAnswer(const Exchange& exchange) {
   AnswerReader answers = reader(exchange.command);
   while (const auto head = answers.next(exchange.end)) {
     if (fits(*head, answers, exchange.command.bulkMi)) {
-      if (isOfLastCommand(*head)) {
-        const Taken taken = take(answers, *head, exchange);
+      if (const auto taken = takeOwn(answers, *head, exchange)) {
         if (taken == Taken::No)
           trace_(DevCommTraceError, kOperation, "Failed to receive bulk data. error=%d.", answers.error());
         return taken == Taken::Yes;

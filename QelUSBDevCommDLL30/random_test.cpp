@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kRounds = 50;
+constexpr int kRounds = 250;                        // of two exchanges, in each of four ways
 constexpr std::int32_t kShort = 60, kLong = 5'000;  // ms
 
 // All faults but a refusal, which is an answer, and those that strike after the command.
@@ -23,7 +23,7 @@ constexpr FaultKind kKinds[] = {
     FaultKind::CountTooLarge, FaultKind::FlipBit,     FaultKind::OldAnswerFirst, FaultKind::ForeignAnswerFirst,
     FaultKind::InTheClear,    FaultKind::StatusOver,  FaultKind::Replay};
 
-enum Way { kPlain, kSecure, kSecureWithIdentity };
+enum Way { kPlain, kSecure, kSecureWithIdentity, kWithoutIds };
 
 struct Envelopes {
   std::unique_ptr<SecurePeer> peer;
@@ -32,8 +32,8 @@ struct Envelopes {
 class AnyTrouble : public Envelopes, public TestDevice, public testing::WithParamInterface<Way> {
  protected:
   AnyTrouble()
-      : Envelopes{GetParam() == kPlain ? nullptr : std::make_unique<SecurePeer>()},
-        TestDevice("qel GVorn", kCommonFraming, peer.get()) {
+      : Envelopes{isSecure() ? std::make_unique<SecurePeer>() : nullptr},
+        TestDevice(GetParam() == kWithoutIds ? "qel Dovrik" : "qel GVorn", kCommonFraming, peer.get()) {
     known::writeKeys(root.path());
     host.giveIdentity();
     machine.on('V', [](auto, auto body) { return MachineAnswer{.data = {body.begin(), body.end()}}; });
@@ -41,10 +41,11 @@ class AnyTrouble : public Envelopes, public TestDevice, public testing::WithPara
     EXPECT_EQ(connect(), kDevDone);
   }
 
+  static bool isSecure() { return GetParam() == kSecure || GetParam() == kSecureWithIdentity; }
   bool succeeds(std::span<const Byte> data, std::int32_t timeout) {
     const DEV_CMD command{.bulkMi = 'V', .timeout = timeout, .data = data};
     const auto send = [&] {
-      if (GetParam() == kPlain) return run(command);
+      if (!isSecure()) return run(command);
       if (GetParam() == kSecure) return SecureExecuteCommand(name.c_str(), &command, timeout, &response);
       return SecureExecuteCommandEx(name.c_str(), &command, timeout, 0, &response);
     };
@@ -55,7 +56,8 @@ class AnyTrouble : public Envelopes, public TestDevice, public testing::WithPara
   int below(int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); }
 
   MadeUpHost host{root.path()};
-  std::mt19937 random{static_cast<unsigned>(GetParam())};
+  // Others with --gtest_shuffle --gtest_random_seed=N.
+  std::mt19937 random{static_cast<unsigned>(GetParam() + 4 * testing::UnitTest::GetInstance()->random_seed())};
   std::int32_t code = 0;
 };
 
@@ -64,6 +66,7 @@ TEST_P(AnyTrouble, NeverRepeatsACommandOrTakesAnotherAnswer) {
     std::string troubles = std::to_string(round) + ":";
     for (int count = 1 + below(3); count > 0; --count) {
       const Fault fault{kKinds[below(std::size(kKinds))], 1 + below(80), 1 + below(3)};
+      if (fault.kind == FaultKind::FlipBit && GetParam() == kWithoutIds) continue;  // it has no checksums either
       device.fault(fault);
       troubles += formatted(" %d(%d)x%d", int(fault.kind), fault.argument, fault.times);
     }
@@ -76,9 +79,11 @@ TEST_P(AnyTrouble, NeverRepeatsACommandOrTakesAnotherAnswer) {
 
     device.clearFaults();
     comeBack();
-    EXPECT_TRUE(succeeds(data, kLong)) << code << " " << response.result;
+    const std::vector<Byte> next(data.size(), static_cast<Byte>(~round));
+    EXPECT_TRUE(succeeds(next, kLong)) << code << " " << response.result;
+    EXPECT_EQ(response.data, next);
   }
 }
-INSTANTIATE_TEST_SUITE_P(Random, AnyTrouble, testing::Values(kPlain, kSecure, kSecureWithIdentity));
+INSTANTIATE_TEST_SUITE_P(Random, AnyTrouble, testing::Values(kPlain, kSecure, kSecureWithIdentity, kWithoutIds));
 
 }  // namespace

@@ -1,8 +1,6 @@
-// What a device does for an exchange that went wrong: it is opened again, climbs the recovery ladder, and is asked
-// once more for an answer that got lost.
+// The device is asked once more for an answer that got lost.
 #include <algorithm>
 #include <array>
-#include <cerrno>
 #include <thread>
 
 #include "QelUSBDevCommDLL30/usb_device.h"
@@ -14,55 +12,11 @@ constexpr int kPreviousTries = 100;  // in a row without a good control answer
 constexpr int kDamagedAnswers = 3;
 constexpr int kUnreadAnswers = 4;  // of a device that resets its endpoint in between
 
-struct LadderStep {
-  std::string_view title;
-  std::string_view request;
-};
-constexpr LadderStep kLadder[] = {
-    {"*** step1. Clear stall  ***", "IOCTL_CLEAR_TARGETSTALL"},
-    {"*** step2. Reset Hub port ***", "IOCTL_RESET_HUBPORT"},
-    {"*** step3. Change Target power state ***", "IOCTL_SET_TARGETPOWERSTATE"},
-    {"*** step4. Rebuild drivers stack ***", "IOCTL_REBUILD_STACK"},
-    {"*** step5. No further step ***", ""},
-};
-
 }  // namespace
 
-void UsbDevice::repair(Fault fault, Time pause) {
-  std::this_thread::sleep_for(pause);
-  if (fault == Fault::DriverError) climbLadder();
-  if (fault == Fault::DriverError || fault == Fault::Request) reconnect();
-}
-
-// One step for each driver error in a row. A step that fails is traced; opening the device again may still help.
-void UsbDevice::climbLadder() {
-  if (ladderStep_ == std::size(kLadder)) return;
-  const LadderStep& step = kLadder[ladderStep_++];
-  trace_(DevCommTraceAlways, "DisableAndEnable", step.title);
-  errno = 0;
-  if (!step.request.empty() && port_ && !port_->recover(static_cast<int>(ladderStep_)))
-    trace_(DevCommTraceError, "DisableAndEnable", "DeviceIoControl(%s) failed with error=%d", step.request, errno);
-}
-
-bool UsbDevice::reconnect() {
-  setPort(nullptr);
-  return connect();
-}
-
-// Looks for the device until it is back or the time is over.
-void UsbDevice::awaitReturn(const Deadline& end) {
-  constexpr auto kOperation = "SendBulkData";
-  while (!reconnect()) {
-    if (end.passed()) return trace_.retried(kOperation, "Reconnection Timeout.");
-    std::this_thread::sleep_for(waits.betweenTries);
-  }
-  trace_(DevCommTraceAlways, kOperation, "ReConnect Success.");
-}
-
 bool UsbDevice::resynchronise(const DEV_CMD& command) {
-  if (resynchronised_) return true;
-  dropAnswer(command, waits.resynchronisation);
-  return resynchronised_;
+  if (!knowsLastId()) dropAnswer(command, waits.resynchronisation);
+  return knowsLastId();
 }
 
 bool UsbDevice::dropAnswer(const DEV_CMD& command, Time timeout) {
@@ -77,22 +31,29 @@ bool UsbDevice::dropAnswer(const DEV_CMD& command, Time timeout) {
 // The next answer, whatever it belongs to. After a handshake that broke off one lies in the device, which knows of no
 // last command.
 void UsbDevice::dropUnnamedAnswer(const DEV_CMD& command) {
-  if (!claim()) return;
+  if (!connection_.claim()) return;
   const Deadline end(waits.uncollected);
   AnswerReader answers = reader(command);
   if (answers.next(end)) answers.skip(end);
 }
 
-void UsbDevice::dropStrayAnswers() {
-  constexpr Time kGlance(1);
+void UsbDevice::dropStrayAnswers(const DEV_CMD& command, bool isFirmware) {
   constexpr std::size_t kPiece = 64 * 1024;
-  if (settings_.checkSequenceId || !claim()) return;
+  constexpr Time kGlanceInSeries(1);
+  UsbPort* const port = settings_.checkSequenceId ? nullptr : connection_.claim();
+  if (!port) return;
+  const Time glance = ledger_.isSeries(now()) ? kGlanceInSeries : kGlance;
   std::vector<Byte> piece(kPiece);
   std::size_t dropped = 0;
-  for (const Deadline end(waits.uncollected); !end.passed();) {
-    const auto count = port_->read(piece, dropped == 0 ? kGlance : waits.betweenTries).count;
-    if (count == 0) break;
-    dropped += count;
+  auto last = Transfer::End::OfTransfer;
+  for (const Deadline end(waits.uncollected);;) {
+    const bool isOwed = now() < ledger_.clearAt({command.bulkMi, isFirmware});
+    if (end.passed() && !isOwed) break;
+    const auto got = port->read(piece, dropped == 0 ? glance : waits.betweenTries);
+    if (got.end == Transfer::End::Gone || (got.count == 0 && !isOwed)) break;
+    if (got.count > 0 && last == Transfer::End::OfTransfer) ledger_.dropped(piece.front(), now());
+    if (got.count > 0) last = got.end;
+    dropped += got.count;
   }
   if (dropped != 0) trace_(DevCommTraceError, "SendBulkData", "Dropped %d bytes of an earlier answer.", dropped);
 }
@@ -117,8 +78,8 @@ bool UsbDevice::readPrevious(const DEV_CMD& command, const ExecOptions& options,
         if (++damaged == kDamagedAnswers) return false;
         break;
       case Taken::No:
-        if (!resetsItself() || ++unread == kUnreadAnswers) return false;
-        awaitEndpointReset();
+        if (!connection_.resetsItself() || ++unread == kUnreadAnswers) return false;
+        connection_.awaitEndpointReset();
         break;
       case Taken::None: return false;
     }
@@ -159,17 +120,18 @@ UsbDevice::Taken UsbDevice::fetchPrevious(const Exchange& exchange, PreviousAnsw
     return Taken::None;
   }
 
-  if (!claim()) return Taken::None;
+  if (!connection_.claim()) return Taken::None;
   AnswerReader answers = reader(command);
   while (const auto head = answers.next(exchange.end)) {
     if (fits(*head, answers, command.bulkMi)) {
       trace_(DevCommTraceNormal, kOperation, "Last Sequence ID of Bulk:%d", int(head->sequenceId));
+      ledger_.dropped(head->mi, now());
       if (isWanted(*head, command, which)) return take(answers, *head, exchange);
       answers.skip(exchange.end);
       return Taken::No;
     }
     answers.skip(exchange.end);
-    if (resetsItself()) return Taken::No;
+    if (connection_.resetsItself()) return Taken::No;
   }
   trace_(DevCommTraceError, kOperation, "Failed to receive bulk header. error=%d.", answers.error());
   return Taken::No;
@@ -187,17 +149,17 @@ std::optional<Byte> UsbDevice::askForAnswer(const Exchange& exchange, PreviousAn
   std::array<Byte, 128> buffer{};
   const auto answer = std::span(buffer).first(frame.answerLength);
 
-  const bool isQuiet = !resynchronised_;
+  const bool isQuiet = !knowsLastId();
   if (!isQuiet) trace_.data(kOperation, "->", bytesOf(frame));
   Fault traced = Fault::None;
   for (int attempt = 0; attempt < kPreviousTries && !end.passed(); ++attempt) {
-    const Fault fault = request(port_.get(), frame, answer);
+    const Fault fault = connection_.request(frame, answer);
     if (fault != Fault::None) {
-      if (fault != traced) explain(traced = fault, frame, answer);
-      repair(fault, fault == Fault::DriverError ? waits.driverError : waits.betweenTries);
+      if (fault != traced) connection_.explain(traced = fault, frame, answer);
+      connection_.repair(fault, fault == Fault::DriverError ? waits.driverError : waits.betweenTries);
       continue;
     }
-    ladderStep_ = 0;
+    connection_.noteGoodAnswer();
     const char status = static_cast<char>(answer[1]);
     const Byte lastId = answer[kLastIdPlace];
     if (profile_.busy.find(status) != std::string_view::npos) {

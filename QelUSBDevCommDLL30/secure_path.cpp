@@ -12,7 +12,7 @@ class Carrier final : public SecureCarrier {
   Carrier(UsbDevice& device, const DEV_CMD& command, UsbDevice::Time timeout, const SecureExport& how)
       : device_(device), command_(command), timeout_(timeout), how_(how) {}
 
-  unsigned openings() const override { return device_.openings(); }
+  unsigned openings() const override { return device_.connection().openings(); }
 
   SecureReply exchange(const SecureMessage& message) override {
     const bool isCommand = message.id == kSecureMessage;
@@ -33,7 +33,7 @@ class Carrier final : public SecureCarrier {
     return response ? SecureReply(std::move(response->data)) : SecureReply(kDevAnswerLost);
   }
 
-  void waitForRestart() override { device_.awaitEndpointReset(); }
+  void waitForRestart() override { device_.connection().awaitEndpointReset(); }
 
   void trace(Trace kind, const std::string& text) override {
     const auto& writer = kind == Trace::Error    ? DevCommTraceError

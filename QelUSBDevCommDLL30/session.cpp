@@ -22,7 +22,7 @@ SessionHold::SessionHold(Session& session) : session_(session) {
 }
 
 SessionHold::~SessionHold() {
-  if (session_.usb) session_.usb->release();
+  if (session_.usb) session_.usb->connection().release();
   session_.lock.unlock();
 }
 

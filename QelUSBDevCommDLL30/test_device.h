@@ -24,6 +24,7 @@ inline const Waits kShortWaits = [] {
                .resynchronisation = milliseconds(500),
                .uncollected = milliseconds(100),
                .restOfAnswer = milliseconds(30),
+               .rightAnswer = milliseconds(200),
                .driverError = milliseconds(5),
                .shutterLeft = milliseconds(5),
                .shutterReset = milliseconds(5),

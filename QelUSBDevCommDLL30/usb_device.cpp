@@ -19,68 +19,32 @@ std::string_view textAt(std::span<const Byte> bytes, std::size_t place, std::siz
 }  // namespace
 
 UsbDevice::UsbDevice(std::string_view name, const DeviceProfile& profile, DeviceClass deviceClass)
-    : name_(name), profile_(profile), deviceClass_(deviceClass), trace_(name, classNameOf(deviceClass)) {
+    : connection_(name, profile, deviceClass) {
   if (profile.crc == DeviceProfile::Crc::UnlessUnset)
     trace_(DevCommTraceNormal, "Connect",
            ">> setting default VALUE of m_dwUseCRCCheck as [TRUE] IN case of Marsk or Hamrel.");
 }
 
-std::shared_ptr<UsbPort> UsbDevice::port() const {
-  const std::lock_guard lock(portMutex_);
-  return port_;
-}
-
-void UsbDevice::setPort(std::shared_ptr<UsbPort> port) {
-  release();
-  const std::lock_guard lock(portMutex_);
-  port_ = std::move(port);
-}
-
-// Needed for the bulk pipes, and given back at the end of the call.
-bool UsbDevice::claim() {
-  if (port_ && !claimed_) claimed_ = port_->claim();
-  return claimed_;
-}
-
-void UsbDevice::release() {
-  if (claimed_) port_->release();
-  claimed_ = false;
-}
-
 // The device has gone on from this process's last sequence id. Without the new one, an answer to the other process
 // could pass for the answer to a command that got lost.
 void UsbDevice::wasUsedElsewhere() {
-  ++openings_;
-  resynchronised_ = !learnsLastId();
-  if (!resynchronised_) sequence_.setNext(1);  // until the device tells: the other process has gone on from the old id
+  connection_.noteUseElsewhere();
+  ledger_.opened();
+  resynchronised_ = false;
+  if (learnsLastId()) sequence_.setNext(1);  // until the device tells: the other process has gone on from the old id
 }
 
 void UsbDevice::startLog() {
-  if (!log_ && deviceClass_ != DeviceClass::Usb1) log_.emplace(name_);
+  if (!log_ && deviceClass_ != DeviceClass::Usb1) log_.emplace(name());
 }
 
 bool UsbDevice::connect() {
-  settings_ = DeviceSettings::read(profile_, deviceClass_, name_);
-  if (!learnsLastId()) resynchronised_ = true;
   wanted_ = true;
-
-  std::string why;
-  setPort(UsbPort::open(name_, settings_.usbIds, why));
-  if (!port_) {
-    if (why != tracedAbsence_)
-      trace_(DevCommTraceError, "Connect", "No device: %s (%s, value UsbId)", why, deviceKey(name_));
-    tracedAbsence_ = why;
-    return false;
-  }
-  ++openings_;
-  soughtInVain_ = false;
-  tracedAbsence_.clear();
-  if (settings_.armsReset && !pollsArmReset()) armEndpointReset();
-  return true;
+  return connection_.open();
 }
 
 void UsbDevice::disconnect() {
-  setPort(nullptr);
+  connection_.close();
   wanted_ = false;
 }
 
@@ -92,7 +56,7 @@ Bytes<3> UsbDevice::controlDetail(const DEV_CMD& command, std::size_t dataSize) 
   if (command.commandClass == 'C') return parameters;
   if (command.commandClass == kStop && !isShort) return parameters;
   if (command.commandClass == kSensorPoll && !isShort) {
-    if (settings_.armsReset) return pollsArmReset() ? resetDetail() : Bytes<3>();
+    if (settings_.armsReset) return connection_.pollsArmReset() ? connection_.resetDetail() : Bytes<3>();
     return profile_.pollWithParameters ? parameters : Bytes<3>({0, 0, parameter[3]});
   }
   Bytes<3> length;
@@ -110,36 +74,15 @@ ControlFrame UsbDevice::controlFrame(const DEV_CMD& command, std::size_t dataSiz
           .answerLength = lengthOr64(command.controlAnswerLength)};
 }
 
-UsbDevice::Fault UsbDevice::request(UsbPort* port, const ControlFrame& frame, std::span<Byte> answer) const {
-  if (!port) return Fault::Request;
-  const ControlResult result = port->control(bytesOf(frame).first<sizeof frame>(), answer);
-  if (result.state != ControlResult::State::Good) return Fault::Request;
-  if (result.count == 0) return Fault::NoByte;
-  if (answer[0] != 0) return Fault::DriverError;
-  return result.count == answer.size() ? Fault::None : Fault::Length;
-}
-
-void UsbDevice::explain(Fault fault, const ControlFrame& frame, std::span<const Byte> answer) const {
-  switch (fault) {
-    case Fault::None: return;
-    case Fault::Request: return trace_.retried(kControl, "Control request failed.");
-    case Fault::NoByte: return trace_.retried(kControl, "No byte returned.");
-    case Fault::DriverError: return trace_.retried(kControl, "Driver error=0x%08X", numberAt(answer, 1, 4));
-    case Fault::Length: return trace_.retried(kControl, "Invalid answer length. Expected=%d", answer.size());
-    case Fault::Echo:
-      return trace_.retried(kControl, "MI mismatch send=0x%02X, recv=0x%02X", int(frame.commandClass), int(answer[2]));
-  }
-}
-
 bool UsbDevice::cancel(const DEV_CMD& command) const {
-  const auto target = port();
+  const auto port = connection_.port();
   const ControlFrame frame = controlFrame(command);
   std::array<Byte, kUsualLength> answer{};
   trace_.data(kControl, "->", bytesOf(frame));
-  for (int attempt = 0; target && attempt < kControlTries; ++attempt) {
-    const Fault fault = request(target.get(), frame, answer);
+  for (int attempt = 0; port && attempt < kControlTries; ++attempt) {
+    const Fault fault = UsbConnection::request(port.get(), frame, answer);
     if (fault == Fault::None) return true;
-    explain(fault, frame, answer);
+    connection_.explain(fault, frame, answer);
     std::this_thread::sleep_for(waits.betweenTries);
   }
   return false;
@@ -155,26 +98,26 @@ bool UsbDevice::control(const DEV_CMD& command, const ExecOptions& options, DEV_
   if (pollTrace_ == kAll) trace_.data(kControl, "->", bytesOf(frame));
   int driverErrors = 0;
   for (int attempt = 1; attempt <= kControlTries; ++attempt) {
-    Fault fault = request(port_.get(), frame, answer);
+    Fault fault = connection_.request(frame, answer);
     if (fault == Fault::None && deviceClass_ != DeviceClass::Usb1 && answer[2] != Byte(frame.commandClass))
       fault = Fault::Echo;
     if (fault == Fault::None) {
       if (pollTrace_ & kAnswers) trace_.data(kControl, "<-", answer);
       if (attempt > 1) trace_.recovered(kControl, "");
       if (isPoll) pollTrace_ = kFailures;
-      ladderStep_ = 0;
+      connection_.noteGoodAnswer();
       if (log_ && !isPoll && !isHandshake(command.bulkMi)) {
         log_->record("CONTROL", "SEND", bytesOf(frame));
         log_->record("CONTROL", "RECV", answer);
       }
       return answered(command, answer, response);
     }
-    if (pollTrace_ & kFailures) explain(fault, frame, answer);
-    if (resetsLikeShutter()) {
+    if (pollTrace_ & kFailures) connection_.explain(fault, frame, answer);
+    if (connection_.resetsLikeShutter()) {
       if (fault == Fault::DriverError && ++driverErrors > 1) break;
-      repairShutter(fault);
+      connection_.repairShutter(fault);
     } else {
-      repair(fault, waits.betweenTries);
+      connection_.repair(fault, waits.betweenTries);
     }
   }
   if (isPoll) pollTrace_ = kAnswers;
@@ -194,7 +137,8 @@ bool UsbDevice::answered(const DEV_CMD& command, std::span<const Byte> answer, D
     response.declaredLength = static_cast<std::uint32_t>(length);
     return true;
   }
-  if (status != 'F' || !settings_.readPrevious) return true;
+  if (status != 'F') return true;
+  if (!settings_.readPrevious) return dropStrayAnswers(command, false), true;
   if (!dropAnswer(command, waits.uncollected)) dropUnnamedAnswer(command);
   return false;
 }

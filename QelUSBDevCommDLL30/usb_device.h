@@ -4,13 +4,11 @@
 // goes out as one frame, and its answer comes back on the bulk pipe. A frame that the device may have taken is never
 // sent again: only its answer is asked for again. Everything here runs under the device's lock, but for `cancel`.
 //
-// usb_device.cpp: connection and control phase. bulk_phase.cpp: the frame and its answer. recovery.cpp: reopening, the
-// recovery ladder, lost answers. endpoint_reset.cpp: devices that reset their own endpoint. firmware.cpp: images.
+// usb_device.cpp: the control phase. bulk_phase.cpp: the frame and its answer. recovery.cpp: lost answers.
+// firmware.cpp: images. The way to the device, and back to it after trouble, is UsbConnection's.
 #pragma once
 
 #include <atomic>
-#include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 
@@ -20,8 +18,9 @@
 #include "QelUSBDevCommDLL30/dev_comm.h"
 #include "QelUSBDevCommDLL30/device_profile.h"
 #include "QelUSBDevCommDLL30/frames.h"
+#include "QelUSBDevCommDLL30/usb_connection.h"
 #include "QelUSBDevCommDLL30/waits.h"
-#include "platform/usb_port.h"
+#include "platform/answer_ledger.h"
 #include "secure-channel/handshake.h"
 
 // How a command goes out and its answer comes back.
@@ -49,13 +48,10 @@ class UsbDevice {
 
   UsbDevice(std::string_view name, const DeviceProfile& profile, DeviceClass deviceClass);
 
-  // Reads the settings and looks for the device. When it is absent, each later command looks again.
+  // When the device is absent, each later command looks for it again.
   bool connect();
   void disconnect();
   bool isWanted() const { return wanted_; }  // connected and not disconnected, present or not
-  // Grows with each opening of its port, and when another process used the device: secure sessions end then.
-  unsigned openings() const { return openings_; }
-  void release();  // lets other processes use its bulk pipes
   void wasUsedElsewhere();
   void startLog();  // once, before the first connect
 
@@ -64,7 +60,7 @@ class UsbDevice {
 
   // Where answers have no ids, or none are checked, one that came late or twice would pass for that of the next
   // command, and so on for good. So what lies in the pipe goes before a command is announced.
-  void dropStrayAnswers();
+  void dropStrayAnswers(const DEV_CMD& command, bool isFirmware);
 
   bool control(const DEV_CMD& command, const ExecOptions& options, DEV_RESP& response);
   BulkEnd bulk(const DEV_CMD& command, const ExecOptions& options, Time timeout, DEV_RESP& response);
@@ -73,27 +69,22 @@ class UsbDevice {
   // Sends an image, waits until the device has restarted, and finds it again.
   bool updateFirmware(const DEV_CMD& command, const ExecOptions& options, Time timeout, DEV_RESP& response);
 
-  // A whole command has looked for it in vain. Until it is back, each later one looks once: together they would wait
-  // for minutes.
-  bool isStillAbsent() { return soughtInVain_ && !port_ && !reconnect(); }
-  void noteFailure() { soughtInVain_ = !port_; }
-
   // Learns the device's last sequence id, unless it is known. False: the device doesn't tell.
   bool resynchronise(const DEV_CMD& command);
   CSequenceCounter& sequence() { return sequence_; }
 
-  void awaitEndpointReset();
   void setExpandByte(Byte configuration) { expandByte_ = configuration; }
 
   std::int32_t resultOf(char status) const;
-  const std::string& name() const { return name_; }
+  UsbConnection& connection() { return connection_; }
+  const std::string& name() const { return connection_.name(); }
   const DeviceProfile& profile() const { return profile_; }
   const DeviceSettings& settings() const { return settings_; }
   const DeviceTrace& trace() const { return trace_; }
   CommLog* log() { return log_ ? &*log_ : nullptr; }
 
  private:
-  enum class Fault { None, Request, NoByte, DriverError, Length, Echo };
+  using Fault = UsbConnection::Fault;
   enum class Sent {
     Whole,
     Perhaps,  // the device left meanwhile
@@ -114,17 +105,15 @@ class UsbDevice {
     const Deadline end;
   };
 
-  std::shared_ptr<UsbPort> port() const;
-  void setPort(std::shared_ptr<UsbPort> port);
+  static constexpr Time kGlance{5};  // an empty pipe stays so for this time
+  static AnswerLedger::Time now() { return std::chrono::steady_clock::now(); }
   bool learnsLastId() const { return settings_.readPrevious && profile_.resynchronises; }
+  bool knowsLastId() const { return resynchronised_ || !learnsLastId(); }
 
   Bytes<3> controlDetail(const DEV_CMD& command, std::size_t dataSize) const;
   ControlFrame controlFrame(const DEV_CMD& command, std::size_t dataSize = 0) const;
-  Fault request(UsbPort* port, const ControlFrame& frame, std::span<Byte> answer) const;
-  void explain(Fault fault, const ControlFrame& frame, std::span<const Byte> answer) const;
   bool answered(const DEV_CMD& command, std::span<const Byte> answer, DEV_RESP& response);
 
-  bool claim();
   Sent send(const Exchange& exchange);
   std::vector<Byte> commandHead(const Exchange& exchange, std::span<const Byte> data);
   AnswerReader reader(const DEV_CMD& command);
@@ -132,15 +121,13 @@ class UsbDevice {
   bool fits(const ReadHead& head, const AnswerReader& answers, Byte mi) const;
   bool isOfLastCommand(const ReadHead& head) const;
   bool asksForCommand(const ReadHead& head) const;
+  // Nothing: the answer belongs to an earlier command, and is still to be skipped.
+  std::optional<Taken> takeOwn(AnswerReader& answers, const ReadHead& head, const Exchange& exchange);
   Taken take(AnswerReader& answers, const ReadHead& head, const Exchange& exchange);
   bool isIntact(std::span<const Byte> head, std::span<const Byte> data, bool checksCrc) const;
   bool checksCrc(const ExecOptions& options) const;
   void logAnswer(std::span<const Byte> head, const Exchange& exchange);
 
-  bool reconnect();
-  void awaitReturn(const Deadline& end);
-  void climbLadder();
-  void repair(Fault fault, Time pause);
   bool dropAnswer(const DEV_CMD& command, Time timeout);  // the one that lies in the device; learns its id
   void dropUnnamedAnswer(const DEV_CMD& command);
   bool neverArrived(const Exchange& exchange);
@@ -149,33 +136,19 @@ class UsbDevice {
   bool isWanted(const ReadHead& head, const DEV_CMD& command, PreviousAnswer which);
   bool collectFirmwareAnswer(const Exchange& exchange);
 
-  // With the endpoint reset armed, class CQelUsb6 takes one answer for each request and no more.
-  bool resetsItself() const { return settings_.armsReset && deviceClass_ == DeviceClass::Usb6; }
-  bool resetsLikeShutter() const { return settings_.armsReset && deviceClass_ == DeviceClass::Usb5; }
-  bool pollsArmReset() const { return resetsItself() && profile_.resetCommand == kSensorPoll; }
-  Bytes<3> resetDetail() const;
-  void armEndpointReset();
-  void repairShutter(Fault fault);
-
-  const std::string name_;
-  const DeviceProfile& profile_;
-  const DeviceClass deviceClass_;
-  const DeviceTrace trace_;
-
-  DeviceSettings settings_;
+  UsbConnection connection_;
+  const DeviceProfile& profile_ = connection_.profile();
+  const DeviceClass deviceClass_ = connection_.deviceClass();
+  const DeviceSettings& settings_ = connection_.settings();
+  const DeviceTrace& trace_ = connection_.trace();
   std::optional<CommLog> log_;
   std::atomic<bool> wanted_ = false;
-  mutable std::mutex portMutex_;  // `cancel` takes the port from another thread
-  std::shared_ptr<UsbPort> port_;
-  unsigned openings_ = 0;
-  bool claimed_ = false;
-  bool soughtInVain_ = false;
-  std::string tracedAbsence_;  // each reason once, not at each try
 
+  // Where no ids are checked. Only the pictures of a bill checker are worth a series.
+  AnswerLedger ledger_{true, {.series = Time(deviceClass_ == DeviceClass::Usb1 ? 50 : 0), .late = waits.rightAnswer}};
   CSequenceCounter sequence_;
   bool resynchronised_ = false;
-  Byte lostId_ = 0;          // of the command whose answer a new secure session fetches
-  unsigned ladderStep_ = 0;  // until a good control answer
+  Byte lostId_ = 0;  // of the command whose answer a new secure session fetches
   std::atomic<Byte> expandByte_ = 0;
 
   // Sensor polls come many times a second. After a good one only failures are traced, after a failed one only

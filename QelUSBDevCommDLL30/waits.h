@@ -12,6 +12,7 @@ struct Waits {
   Time resynchronisation{10'000};  // for the device's last sequence id, before the first command
   Time uncollected{5'000};         // for an answer that still lies in the device
   Time restOfAnswer{5'000};        // once the device has ended a transfer in the middle of its answer
+  Time rightAnswer{1'000};         // behind that to an earlier command, where no ids are checked
   Time driverError{5'000};         // before a recovery step, while an answer is asked for again
   Time shutterLeft{1'000};         // the shutter's endpoint resets itself
   Time shutterReset{5'000};        // on top of its reset time

@@ -43,7 +43,7 @@ class AnswerLedger {
   };
 
   // `namesCode`: each answer tells the code of its command.
-  AnswerLedger(bool namesCode, const Waits& waits) : namesCode_(namesCode), waits_(waits) {}
+  AnswerLedger(bool namesCode, const Waits& limits) : namesCode_(namesCode), waits_(limits) {}
 
   void opened();  // an earlier program may have left answers behind
   // An answer that nobody asked for may lie ready, or come right before the right one. So each command has a `glance`
