@@ -98,6 +98,7 @@ struct State {
   std::vector<MovingNote> path;      // stopped on their way
   std::vector<MovingNote> escrow;    // between slot and units
   std::vector<MovingNote> rejected;  // wait for the command that puts them away
+  std::vector<MovingNote> held;      // a customer has held them fast, and takes them with the next ones
   bool shutterOpen = false;
   bool outerShutterShut = false;  // one stands in front of the slot, and keeps the customer away
   bool pulledOut = false;         // of its housing

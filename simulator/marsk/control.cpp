@@ -56,6 +56,7 @@ MachineAnswer SimulatedMarsk::closeShutter(const Body& body) {
   const bool stuck = shutter_ == Shutter::StaysOpen || (shutter_ == Shutter::WontClose && state_.shutterOpen);
   if (state_.handInSlot || stuck) return failure(body, kAnswerHead, report, kShutterBlocked);
   state_.shutterOpen = false;
+  for (auto& note : state_.slot) note.touched = false;
   if (std::exchange(dropsNote_, false) && !taken_.empty()) {
     state_.slot.push_back(taken_.back());
     taken_.pop_back();
@@ -71,6 +72,7 @@ MachineAnswer SimulatedMarsk::openShutter(const Body& body) {
   const bool opens = shutter_ == Shutter::Works || shutter_ == Shutter::WontClose;
   state_.shutterOpen = opens || shutter_ == Shutter::StaysOpen;
   for (auto& note : state_.slot) {
+    note.touched = note.touched || shutter_ != Shutter::StaysShut;
     if (!state_.shutterOpen || std::exchange(note.presented, true) || note.from == kOutside) continue;
     ++state_.units[static_cast<std::size_t>(note.from)].counters.presented;
   }

@@ -8,8 +8,8 @@ using namespace marsk;
 
 int SimulatedMarsk::takeNotes() {
   const std::lock_guard lock(mutex_);
-  if (!isWithinReach() && held_.empty()) return 0;
-  taken_ = std::exchange(held_, {});
+  if (!isWithinReach() && state_.held.empty()) return 0;
+  taken_ = std::exchange(state_.held, {});
   if (isWithinReach() && !state_.slot.empty()) {
     expected_ -= static_cast<int>(state_.slot.size());
     moveNotes(state_.slot, taken_);
@@ -32,6 +32,7 @@ NoteCode SimulatedMarsk::codeOf(std::uint32_t value) const {
 int SimulatedMarsk::insertNotes(const std::vector<Bundle>& bundles) {
   const std::lock_guard lock(mutex_);
   if (!isWithinReach()) return 0;
+  taken_.clear();  // whoever puts notes in drops none of those before
   int inserted = 0;
   for (const auto& [value, notes, level] : bundles)
     for (int i = 0; i < notes; ++i, ++inserted)

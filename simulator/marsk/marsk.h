@@ -46,7 +46,7 @@ class SimulatedMarsk : public Machine {
   void miscount(int notes);                         // the summary of the next count is off by so many
   int clearEscrow();                                // an operator takes out what lies there; how many
   void dropNote();                                  // one of them falls back into the slot when the shutter closes next
-  void holdNotes(int notes);                        // he holds so many fast when the next retract empties the slot
+  void holdNotes(int notes);                        // he holds so many fast when a retract empties the slot
   void rejectNext(int notes, int cassette = 0);
   // The next payout, count, store or roll-back stops; with a code it is a device error.
   void jamAfter(int notes, const std::string& code = "");
@@ -153,7 +153,6 @@ class SimulatedMarsk : public Machine {
   std::map<Byte, std::string> failures_;
   Shutter shutter_ = Shutter::Works;
   std::vector<marsk::MovingNote> taken_;  // last, by the customer
-  std::vector<marsk::MovingNote> held_;   // he has them, and nobody has counted them as taken
   int toHold_ = 0;
   bool dropsNote_ = false;
 };

@@ -87,6 +87,8 @@ TEST_P(Marsk, PutsRejectedAndForgottenNotesAway) {
 TEST_P(Marsk, LosesANoteThatACustomerHoldsFast) {
   machine.with([](State& state) { state.namesNotes = false; });
   EXPECT_EQ(word(payOut({3}), kOp + 2), 0u);
+  machine.setShutter(SimulatedMarsk::Shutter::FallsShut);
+  send('E');
   machine.holdNotes(1);
   const auto taken = send('A');
   EXPECT_EQ(word(taken, isLarge() ? 15'847 : 6871), 2u) << "in the escrow";

@@ -37,6 +37,7 @@ struct MovingNote {
   Note note;
   int from = kOutside;     // cassette
   bool presented = false;  // a customer could reach it
+  bool touched = false;    // he could, at least for a moment, since the last good close
   bool refused = false;    // on its way out; its cassette has counted it as rejected
   std::string serial{};    // empty: it can't be read
 };

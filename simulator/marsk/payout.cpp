@@ -108,8 +108,8 @@ MachineAnswer SimulatedMarsk::takeBack(const Body& body) {
   OperationReport report;
   state_.shutterOpen = false;
   auto& slot = state_.slot;
-  for (; toHold_ > 0 && !slot.empty(); --toHold_, --expected_) {
-    held_.push_back(slot.back());
+  for (; toHold_ > 0 && !slot.empty() && slot.back().touched; --toHold_, --expected_) {
+    state_.held.push_back(slot.back());
     slot.pop_back();
   }
   const auto count = std::min(slot.size(), kTakenBackAtOnce);
