@@ -11,9 +11,11 @@
 
 namespace {
 
+std::function<void()> announceCommand;
 std::function<void(std::string_view, const DEV_CMD&, DEV_RESP&)> noteCommand;
 
 std::int32_t execute(const char* name, const DEV_CMD* command, std::int32_t timeout, DEV_RESP* response) {
+  announceCommand();
   const auto returned = in_process::ExecuteCommand(name, command, timeout, response);
   noteCommand(name, *command, *response);
   return returned;
@@ -34,6 +36,7 @@ MarskBench::MarskBench(int codes) : machine(codes) {
   machine.holdChecker(checker);
   endpoint.restartTime = checkerEndpoint.restartTime = kMoment;
   checkerWaits.betweenVersionTries = checkerWaits.afterFailedReboot = kMoment;
+  announceCommand = [this] { beforeCommand(); };
   noteCommand = [this](std::string_view device, const DEV_CMD& command, DEV_RESP& response) {
     note(device, command, response);
   };

@@ -50,6 +50,7 @@ class MarskBench {
   std::uint32_t sent(char letter, std::size_t place, std::size_t size = 1) {
     return numberAt(lastSent(letter).data, place, size);
   }
+  std::function<void()> beforeCommand = [] {};
   // Runs behind each command, before the host sees its answer.
   std::function<void(char mi, DEV_RESP& response)> afterCommand = [](char, DEV_RESP&) {};
 

@@ -1,0 +1,73 @@
+// Whose the notes are that move through the simulated recycler, by what physically happens there. The service is never
+// asked: what it tells is compared with this.
+#pragma once
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "simulator/marsk/marsk.h"
+
+class NoteOwners {
+ public:
+  static constexpr int kBank = 0;  // customers have the numbers from 1 on
+
+  explicit NoteOwners(SimulatedMarsk& machine) : machine_(machine) {}
+
+  // What the one before has left at the open shutter is his, too: nobody keeps him from taking it.
+  void nextCustomer();
+  int customer() const { return customer_; }
+  // What lies in the units, or was taken, is nobody's business in the pay-in that begins.
+  void beginPayIn();
+
+  void look();  // after each command of the host
+
+  int putIn(const std::vector<SimulatedMarsk::Bundle>& bundles);  // how many notes went in
+  int take();                                                     // how many he got
+
+  void emptyEscrow();  // by an operator
+
+  enum class Place {
+    Slot,
+    Inside,
+    Unit,
+    Hand,
+    Away
+  };  // inside: in the escrow or on the path; away: an operator has it
+  struct Owned {
+    int value = 0;
+    Byte level = marsk::kGenuineNote;
+    bool isOf(int customer) const { return owner == customer || (finder != kBank && customer >= finder); }
+
+    int owner = kBank;
+    int finder = kBank;    // he and those after him found it at the open shutter
+    int payout = 0;        // the customer that it was paid out to
+    bool reached = false;  // it lay at an open shutter
+    Place place = Place::Slot;
+    int taker = 0;  // who has it in his hand
+  };
+  template <class Condition>
+  int amountWhere(const Condition& condition) const {
+    const std::lock_guard lock(mutex_);
+    int amount = 0;
+    for (const auto& [serial, note] : notes_)
+      if (condition(note)) amount += note.value;
+    return amount;
+  }
+  template <class Condition>
+  int countWhere(const Condition& condition) const {
+    const std::lock_guard lock(mutex_);
+    return static_cast<int>(std::ranges::count_if(notes_, [&](const auto& note) { return condition(note.second); }));
+  }
+
+ private:
+  void follow();
+  void hand(Owned& note) const;
+
+  SimulatedMarsk& machine_;
+  mutable std::mutex mutex_;  // guards what follows; taken before the machine's
+  int customer_ = kBank;
+  std::map<std::string, Owned> notes_;  // by their serial numbers
+};

@@ -1,0 +1,267 @@
+#include "device-control/front/testing/random_day.h"
+
+#include <thread>
+
+#include "device-control/support/xfs_codes.h"
+
+using Place = NoteOwners::Place;
+
+namespace {
+
+constexpr std::size_t kStories = 4;
+
+// A program beside the application.
+void askOn(const std::stop_token& stop) {
+  Terminal terminal("nobody");
+  while (pause(stop, std::chrono::milliseconds(5))) {
+    if (!terminal) terminal = Terminal("Test");
+    if (!terminal || terminal.open() != 0) continue;
+    while (pause(stop, std::chrono::milliseconds(5))) {
+      const auto answer = terminal.info(1301);
+      if (answer.is_null()) break;  // the service has died
+      EXPECT_EQ(answer["result"], 0);
+    }
+    terminal.leave();
+  }
+}
+
+}  // namespace
+
+RandomDay::RandomDay(const Site& site, unsigned seed) : random_(seed), service_(site) {
+  service_.afterMovement = [this] { owners_.look(); };
+  service_.start();
+  const CQelVornProperty options;
+  movesShutter_ = CustomerPosition::isShutterOurs(options);
+  retractsToStacker_ = options.GetRetractToCSM() != 0;
+  connect();
+}
+
+void RandomDay::run(int customers) try {
+  // On some days another program always asks. On the others the service is alone when the application has vanished.
+  std::jthread other;
+  if (oneIn(2)) other = std::jthread(&askOn);
+  for (int i = 0; i < customers; ++i) serve();
+} catch (const Over&) {
+}
+
+void RandomDay::serve() {
+  owners_.nextCustomer();
+  if (stories_.size() == kStories) stories_.erase(stories_.begin());
+  stories_.push_back(formatted("\ncustomer %d:", owners_.customer()));
+  takes_ = !oneIn(5);
+  oneIn(2) ? payOut() : payIn();
+  takes_ = false;
+  toPutIn_.clear();
+  checkPayout();
+  checkPayIn();
+  const bool isUnfinished = hasDied_ || ask(1307)["wStatus"] == 2;
+  if ((troubled_ && oneIn(2)) || (isUnfinished && !std::getenv("QEL_CARELESS"))) tidy();
+  if (!troubled_) checkCounts();
+  if (oneIn(10)) connect();
+}
+
+// A payout, and what an application tries when it doesn't go as it should.
+void RandomDay::payOut() {
+  const Json money{{"cCurrencyID", "USD"}, {"ulAmount", 5 * (1 + below(60))}};
+  const bool presents = !oneIn(4);
+  isGiven_ = true;
+  if (oneIn(3)) trouble("7EFKAB");
+  const auto id = request(302, {{"usMixNumber", 1}, {"bPresent", presents}, {"lpDenomination", money}});
+  if (oneIn(25)) return connect();
+  if (oneIn(15)) terminal_.request({{"do", "cancel"}, {"request", id}});
+  auto result = attend(id);
+  if (result == 0 && presents) {
+    const Json told = ask(309, {{"fwPosition", 0}});
+    if (told["wPresentState"] != 1 || told["lpDenomination"]["ulAmount"] != money["ulAmount"])
+      wrong("302 answers 0, and 309 tells " + told.dump());
+  }
+  for (int tries = 0; result && (*result != 0 || !presents || tries > 0) && tries < 3; ++tries) {
+    // What lies there may be another customer's: nobody gives it to this one.
+    const int next = hasPaidOut() ? below(6) : 3 + below(3);
+    if (next == 0) result = call(303, {{"fwPosition", 0}});
+    if (next == 1) result = call(307);
+    if (next == 2) result = call(308);
+    if (next == 3) result = call(304);
+    if (next == 4) result = retract(305);
+    if (next == 5) break;
+    act();
+  }
+  act();
+  if (!takes_ && oneIn(2)) retract(305);
+  if (!takes_ && oneIn(3)) call(308);
+}
+
+void RandomDay::payIn() {
+  isGiven_ = false;
+  auto result = call(1301, Json::object());
+  if (result.value_or(0) != 0) {
+    tidy();
+    result = call(1301, Json::object());
+    if (result.value_or(0) != 0) wrong("1301 is refused although nothing lies in the way");
+  }
+  if (!result) return;
+  payIn_ = owners_.customer();
+  owners_.beginPayIn();
+  if (oneIn(3)) trouble("234EFAB");
+  for (int bundles = 1 + below(2); bundles > 0; --bundles)
+    if (!count()) return;
+  if (oneIn(30)) {
+    say("(the escrow is emptied by hand)");
+    owners_.emptyEscrow();
+    troubled_ = true;
+  }
+  switch (below(8)) {
+    case 0: return connect();
+    case 1: retract(1305); return;
+    case 2: return;
+    case 3:
+    case 4:
+      if (call(1304) == 0 && takes_) clearSlot();
+      return;
+    default: call(1303);
+  }
+}
+
+// One bundle. Nothing: the service was killed.
+RandomDay::Result RandomDay::count() {
+  std::vector<SimulatedMarsk::Bundle> notes;
+  for (const int value : {100, 50, 20, 10, 5})
+    if (oneIn(3)) notes.push_back({static_cast<std::uint32_t>(value), 1 + below(3)});
+  if (oneIn(6)) notes.push_back({0, 1});  // it comes back
+  if (notes.empty()) notes.push_back({100, 2});
+  toPutIn_ = notes;
+  const int before = amountIn(Place::Inside);
+  Result result;
+  if (movesShutter_) {
+    result = call(1302, nullptr, 300);
+  } else {
+    if (!call(1306)) return {};
+    act();
+    if (!call(1307)) return {};
+    result = call(1302);
+  }
+  toPutIn_.clear();
+  if (!result) return {};
+  const int told = amountOf(out_), gained = amountIn(Place::Inside) - before;
+  if (told > gained || (*result == 0 && told != gained))
+    wrong(formatted("1302 tells %d, and the escrow has gained %d", told, gained));
+  if (takes_ && !movesShutter_ && owners_.countWhere([](const auto& note) { return note.place == Place::Slot; }) != 0)
+    clearSlot();
+  return result;
+}
+
+// The application gives back what lies there.
+void RandomDay::clearSlot() {
+  if (!movesShutter_) call(1306);
+  isGiven_ = true;
+  act();
+  isGiven_ = false;
+  if (!movesShutter_) call(1307);
+}
+
+// With dwRetractToCSM some notes are to stay in the slot or in the escrow.
+RandomDay::Result RandomDay::retract(int command) {
+  return call(command, {{"usRetractArea", retractsToStacker_ && oneIn(2) ? kToEscrow : kToRetractUnit}});
+}
+
+// Somebody mends the device, and a reset puts all notes away.
+void RandomDay::tidy() {
+  say("\n   (mended)");
+  service_.mend();
+  if (ask(1307)["wStatus"] == 2) call(1305, {{"usRetractArea", kToRetractUnit}});
+  Result result;
+  for (int tries = 0; result != 0 && tries < 3; ++tries) result = call(321);
+  if (result != 0) wrong("a mended device can't be reset");
+  if (owners_.countWhere([](const auto& note) { return note.place < Place::Unit; }) != 0)
+    wrong("a good reset leaves notes on their way");
+  troubled_ = hasDied_ = false;
+}
+
+std::int64_t RandomDay::request(int command, const Json& in, int timeout) {
+  say(std::to_string(command));
+  return running_ = terminal_.request({{"do", "execute"}, {"command", command}, {"in", in}, {"timeout", timeout}});
+}
+
+RandomDay::Result RandomDay::call(int command, const Json& in, int timeout) {
+  return attend(request(command, in, timeout));
+}
+
+RandomDay::Result RandomDay::attend(std::int64_t id) {
+  const auto patience = std::chrono::steady_clock::now() + Terminal::kPatience;
+  while (std::chrono::steady_clock::now() < patience) {
+    const Json line = terminal_.next(std::chrono::milliseconds(1));
+    if (service_.isDead()) return reviveIfDead(), std::nullopt;
+    if (line.is_null()) {
+      act();
+    } else if (line.value("id", Json()) == id) {
+      running_ = 0;
+      out_ = line.value("out", Json());
+      say(formatted("= %d", line.value("result", 1)));
+      return line.value("result", 1);
+    } else {
+      hear(line);
+    }
+  }
+  wrong("no answer");
+}
+
+RandomDay::Json RandomDay::ask(int category, const Json& in) {
+  reviveIfDead();
+  const Json answer = terminal_.ask(category, in);
+  if (!service_.isDead()) return answer;
+  reviveIfDead();
+  return terminal_.ask(category, in);
+}
+
+void RandomDay::connect() {
+  reviveIfDead();
+  say("(connects)");
+  terminal_ = Terminal("Test");
+  if (terminal_.open() != 0) wrong("open fails");
+}
+
+void RandomDay::reviveIfDead() {
+  if (!service_.isDead()) return;
+  say("\n   (killed)");
+  hasDied_ = true;
+  service_.start();
+  connect();
+}
+
+// Events of a command come before its answer.
+void RandomDay::hear(const Json& line) {
+  const auto word = Terminal::wordOf(line);
+  if (word == "1310") isGiven_ = true;
+  if (word == "313" || word == "1310" || word == "309 0" || word == "1307" || word == "1311") say("[" + word + "]");
+  if (line.contains("request") && line["request"] != running_) wrong("too late: " + line.dump());
+}
+
+// What lies there may be another one's only if the service gives it to him.
+void RandomDay::act() {
+  if (!toPutIn_.empty()) {
+    const int notes = owners_.putIn(toPutIn_);
+    if (notes == 0) return;
+    say(formatted("(puts %d in)", notes));
+    return toPutIn_.clear();
+  }
+  const int notes = takes_ && isGiven_ ? owners_.take() : 0;
+  if (notes == 0) return;
+  say(formatted("(takes %d)", notes));
+  const int others = owners_.amountWhere([now = owners_.customer()](const auto& note) {
+    return note.place == Place::Hand && note.taker == now && !note.isOf(now);
+  });
+  if (others != 0) wrong(formatted("he is handed %d of another customer", others));
+}
+
+void RandomDay::trouble(std::string_view commands) {
+  say("{" + service_.makeTrouble(random_, commands) + "}");
+  troubled_ = true;
+}
+
+bool RandomDay::hasPaidOut() const {
+  return owners_.countWhere([now = owners_.customer()](const auto& note) { return note.payout == now; }) != 0;
+}
+
+int RandomDay::amountIn(Place place) const {
+  return owners_.amountWhere([&](const auto& note) { return note.place == place; });
+}

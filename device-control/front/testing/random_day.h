@@ -1,0 +1,71 @@
+// A day of a terminal: customers, an application and troubles as chance will have them. After each customer it compares
+// what the service tells of him with what has happened to his notes.
+//
+// The application is careful, but it may vanish at any time: it gives nobody what may be another one's, and pays in
+// only when the service has agreed to it.
+#pragma once
+
+#include "device-control/front/testing/mortal_service.h"
+#include "device-control/front/testing/note_owners.h"
+#include "device-control/front/testing/terminal.h"
+
+class RandomDay {
+ public:
+  RandomDay(const Site& site, unsigned seed);
+  ~RandomDay() { service_.stop(); }  // before those that it tells of its commands
+
+  void run(int customers);  // ends early when something is wrong
+
+ private:
+  using Json = Terminal::Json;
+  using Result = std::optional<int>;  // nothing: the service was killed meanwhile, and runs again
+
+  int below(int limit) { return static_cast<int>(random_() % static_cast<unsigned>(limit)); }
+  bool oneIn(int many) { return below(many) == 0; }
+
+  void serve();
+  void payOut();
+  void payIn();
+  Result count();
+  void clearSlot();
+  void tidy();
+  Result retract(int command);
+  Result call(int command, const Json& in = nullptr, int timeout = 0);
+  std::int64_t request(int command, const Json& in = nullptr, int timeout = 0);
+  Result attend(std::int64_t id);
+  void hear(const Json& line);
+  Json ask(int category, const Json& in = nullptr);
+  void connect();
+  void reviveIfDead();
+
+  void act();  // what the customer does while the application waits
+  void trouble(std::string_view commands);
+  bool hasPaidOut() const;  // notes have left the cassettes for this customer
+  int amountIn(NoteOwners::Place place) const;
+
+  // random_truth.cpp
+  void checkPayout();
+  void checkPayIn();
+  void checkCounts();
+  void say(const std::string& what) { stories_.back() += " " + what; }
+  static int amountOf(const Json& notes);
+  struct Over {};
+  [[noreturn]] void wrong(const std::string& what);
+
+  std::mt19937 random_;
+  MortalService service_;
+  NoteOwners owners_{service_.machine()};
+  bool movesShutter_ = false;       // the service, in a pay-in
+  bool retractsToStacker_ = false;  // the site has it
+  Terminal terminal_{"nobody"};
+  Json out_;                              // of the last command
+  std::int64_t running_ = 0;              // the request of the command that runs
+  std::vector<std::string> stories_{""};  // of the last customers
+
+  std::vector<SimulatedMarsk::Bundle> toPutIn_;  // as soon as the customer can
+  bool takes_ = true;                            // what he is given; else he leaves it there
+  bool isGiven_ = true;                          // what he can reach isn't what he has just put in
+  int payout_ = 0, payIn_ = 0;                   // the customers that the service should tell of
+  bool hasDied_ = false;                         // the service, since then
+  bool troubled_ = false;                        // something has gone wrong since the device was last in order
+};
