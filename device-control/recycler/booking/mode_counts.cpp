@@ -197,17 +197,19 @@ void carryOverCounts(OPERATIONINFO& record, const PhysicalUnits& before, const U
   const bool otherP6 = roles.p6() != rolesBefore.p6();
   auto& units = record.physicalUnits;
   const auto contents = [&](std::size_t unit) { return contentsOf(unit, before, rolesBefore, lastKnown); };
-  if (const auto cassette = rolesBefore.standIn()) {
+  const bool keepsShares = roles.keepsSharesOf(rolesBefore);
+  if (const auto cassette = rolesBefore.standIn(); cassette && !keepsShares) {
     for (const auto guest : {kRejectUnit, kRetractUnit})
       if (rolesBefore.isStoodInFor(guest)) pour(before[guest].noteNumbers, units[*cassette].noteNumbers);
     units[*cassette].ulCount = units[*cassette].noteNumbers.total();
   }
-  for (auto place = kRejectUnit; place < kUnits; ++place) clearCounts(units[place]);
   if (knowsContents(rolesBefore, kRetractUnit)) record.retractOperations = before[kRetractUnit].ulCount;
 
   for (auto place = kRejectUnit; place < kUnits; ++place) {
-    if (roles.isStoodInFor(place)) continue;  // its share begins at 0, as that of the cassette
+    if (roles.isStoodInFor(place) && keepsShares) continue;
     auto& unit = units[place];
+    clearCounts(unit);
+    if (roles.isStoodInFor(place)) continue;
     const bool wasKnown = knowsContents(rolesBefore, place);
     unit.ulCashInCount = before[place].ulCashInCount;
     TraceAlways(kTag, "--->index(%d) ulCashInCount=[%d]", place, unit.ulCashInCount);
@@ -225,7 +227,7 @@ void carryOverCounts(OPERATIONINFO& record, const PhysicalUnits& before, const U
       unit.ulCount = unit.noteNumbers.total() != 0 ? 1 : 0;
   }
 
-  if (const auto sharer = sharerOfRejectUnit(roles); sharer && sharer == sharerOfRejectUnit(rolesBefore)) {
+  if (const auto sharer = sharerOfRejectUnit(roles); sharer && keepsShares) {
     for (const auto place : {kRejectUnit, *sharer}) {
       units[place].noteNumbers.clearCounts();
       pour(before[place].noteNumbers, units[place].noteNumbers);
@@ -233,7 +235,7 @@ void carryOverCounts(OPERATIONINFO& record, const PhysicalUnits& before, const U
       units[place].ulCashInCount = before[place].ulCashInCount;
     }
   }
-  if (roles.isStoodInFor(kRejectUnit)) return;
+  if (roles.isStoodInFor(kRejectUnit) || keepsShares) return;
   carryOverCashIn(units, before, rolesBefore.mode(), roles.mode(), lastKnown);
   if (roles.isStoodInFor(kRetractUnit)) units[kRetractUnit].ulCashInCount = 0;
   TraceAlways(kTag, "### index(%d) Update ulCashInCount=[%d]", kRejectUnit, units[kRejectUnit].ulCashInCount);

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/support/vorn_trace.h"
 
@@ -80,9 +81,9 @@ StandInCassette StandInCassette::loadedFrom(const OPERATIONINFO& record) {
   return loaded;
 }
 
-void StandInCassette::rename(const RenamedNotes& renamed) {
-  if (backup) renamed.carryOver(backup->noteNumbers, "Stand-in");
-  renamed.carryOver(reference, "Stand-in");
+void StandInCassette::renameNotes(const NoteTypes& before, const NoteTypes& now) {
+  if (backup) ::renameNotes(backup->noteNumbers, before, now, "Stand-in");
+  ::renameNotes(reference, before, now, "Stand-in");
 }
 
 bool StandInCassette::book(OPERATIONINFO& record, const UnitRoles& roles, const Report& report,

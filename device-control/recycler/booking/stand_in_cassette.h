@@ -10,7 +10,6 @@
 
 #include "device-control/recycler/booking/mode_counts.h"
 #include "device-control/recycler/data/reply_view.h"
-#include "device-control/recycler/rules/renamed_notes.h"
 
 struct StandInCassette {
   // What one reply says of it.
@@ -30,7 +29,7 @@ struct StandInCassette {
   // After the device has told its cassettes.
   void checkSerialNumber(PhysicalUnits& units, const UnitRoles& roles, const OutOfService& outOfService);
   void checkShares(PhysicalUnits& units, const UnitRoles& roles, const OutOfService& outOfService);
-  void rename(const RenamedNotes& renamed);  // another table of note types
+  void renameNotes(const NoteTypes& before, const NoteTypes& now);
   // After an operator's counts. An exchange that has emptied it brings it back into service.
   void takeSetting(PhysicalUnits& units, const UnitRoles& roles, bool emptied, bool exchange);
   // Puts back what its status tells of, as long as nobody knows whose notes it holds.

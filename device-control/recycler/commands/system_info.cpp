@@ -1,6 +1,7 @@
 #include "device-control/recycler/commands/system_info.h"
 
 #include "device-control/recycler/data/record_trace.h"
+#include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/serials/serial_settings.h"
 #include "device-control/recycler/units/cassette_ids.h"
 #include "device-control/support/keys.h"
@@ -36,7 +37,8 @@ NOTETYPEINFO typeOf(const DeviceNote& note, std::size_t id) {
 // The services may have switched note types off.
 void keepConfigured(NoteTypes& types, const NoteTypes& before) {
   for (auto& type : types)
-    if (const auto* old = sameNoteIn(before, type)) type.configured = old->configured;
+    for (const auto& old : before)
+      if (isSameNote(old.device, type.device)) type.configured = old.configured;
 }
 
 bool sameNotes(const NoteTypes& before, const NoteTypes& now) {

@@ -222,7 +222,8 @@ bool Exchange::releaseUnits(Service service, const LogicalUnits& input) {
     if (released[place] && units[place].usPStatus != kUnitMissing)
       OutOfService::exchanged(units[place], emptied[place]);
 
-  units_.mapAnew(*record, service == Service::Cdm || options_.GetRecycleMode() != 0);
+  const auto recycles = [](const PCUINFO& unit) { return unit.fwType == kRecycles; };  // so both services see it
+  units_.mapAnew(*record, service == Service::Cdm || std::ranges::any_of(units, recycles));
   units_.setLocks(service, input, *record);
   TraceCimCashInfo(kTag, "## CIM CUInfo:", record->cimUnits);
   TraceCimCashInfo(kTag, "## CDM CUInfo:", record->cdmUnits);

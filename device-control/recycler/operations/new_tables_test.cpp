@@ -4,31 +4,36 @@
 
 namespace {
 
-enum class Change { Option, Database };
+enum class Change { Option, Currency, Database };
+constexpr const char* kNames[] = {"Option", "Currency", "Database"};
 
 class NewTables : public testing::TestWithParam<std::tuple<int, Change>>, public OperatorRig {
  protected:
-  NewTables() : OperatorRig(std::get<int>(GetParam())) {}
+  NewTables() : OperatorRig(std::get<int>(GetParam())) {
+    if (std::get<Change>(GetParam()) != Change::Currency) return;
+    useCurrencies("USD,GBP");
+    bench.checker.with([](SimulatedFerow::State& state) { state.databases[0] = {.present = true, .currency = "EUR"}; });
+  }
+  static void useCurrencies(std::string_view list) { Qel_SetRegStringValue(keys::kBcConfig, "Currency", list); }
 
   void startOtherwise() {
-    if (std::get<Change>(GetParam()) == Change::Option)
-      set("dwServiceVersion", 0x310);
-    else
-      addNote(1);
+    switch (std::get<Change>(GetParam())) {
+      case Change::Option: set("dwServiceVersion", 0x310); break;
+      // The other two put a note in front, and so give all others another ID.
+      case Change::Currency: useCurrencies("USD,EUR"); break;
+      case Change::Database:
+        bench.machine.with(
+            [](marsk::State& state) { state.kinds.insert(state.kinds.begin(), {"USD", {1, 11, 1}, 1}); });
+    }
     startReady();
-  }
-  // In front of the others, whose IDs move on by one.
-  void addNote(std::uint32_t value) {
-    bench.machine.with([&](marsk::State& state) {
-      state.kinds.insert(state.kinds.begin(), {"USD", {1, static_cast<Byte>(10 + value), 1}, value});
-    });
   }
 };
 INSTANTIATE_TEST_SUITE_P(, NewTables,
-                         testing::Combine(testing::Values(40, 128), testing::Values(Change::Option, Change::Database)),
+                         testing::Combine(testing::Values(40, 128),
+                                          testing::Values(Change::Option, Change::Currency, Change::Database)),
                          [](const auto& each) {
-                           return std::to_string(std::get<0>(each.param)) +
-                                  (std::get<1>(each.param) == Change::Option ? "Option" : "Database");
+                           return kNames[static_cast<int>(std::get<1>(each.param))] +
+                                  std::to_string(std::get<0>(each.param));
                          });
 
 TEST_P(NewTables, AnotherCassetteStaysOutOfServiceUntilItIsCounted) {

@@ -49,7 +49,8 @@ class Modes : public OperatorRig {
     for (const auto& unit : cim().units) {
       if (unit.fwType == kCimReject) reject = formatted("reject %d ", unit.ulCount);
       if (unit.fwType == kCimRetract) retract = formatted("retract %d", unit.ulCount);
-      if (unit.fwType == kCimCashIn) cassette = formatted(" E %d", unit.ulCount);
+      if (unit.fwType != kCimCashIn) continue;
+      cassette = formatted(" %s %d", unit.physicalUnits[0].szPositionName == "CassetteE" ? "E" : "?", unit.ulCount);
     }
     return reject + retract + cassette;
   }
@@ -305,6 +306,19 @@ TEST_F(StandIn, AnotherCassetteIsOutOfServiceUntilItIsSetToZero) {
   bench.machine.rejectNext(1);
   EXPECT_EQ(recycler->Dispense({1}, false, delivered), 0);
   EXPECT_EQ(shown(), "reject 1 retract 0 E 0");
+}
+
+TEST_F(StandIn, OtherSettingsAndNotesLeaveTheSharesApart) {
+  for (const int p6 : {1, 0}) {
+    set("dwP6Control", p6);
+    bench.machine.with([](marsk::State& state) { state.kinds.insert(state.kinds.begin(), {"USD", {1, 20, 1}, 1}); });
+    startReady();
+    auto told = cim();
+    EXPECT_EQ(formatted("%d %d %d", told.at("RejectCassette").ulCount, told.at("RetractCassette").ulCount,
+                        told.at("E").ulCount),
+              "0 1 5");
+    EXPECT_LE(told.at("E").usPStatus, kUnitEmpty);
+  }
 }
 
 TEST_F(StandIn, ItsOwnCountIsSetBesideTheOtherShares) {

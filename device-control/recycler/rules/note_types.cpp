@@ -2,6 +2,8 @@
 
 #include <span>
 
+#include "device-control/support/vorn_trace.h"
+
 namespace {
 
 std::span<const NOTETYPEINFO> realTypes(const NoteTypes& types) {
@@ -67,4 +69,37 @@ std::int64_t commonValue(const NoteTypes& types, const std::vector<int>& noteIds
   const bool same =
       std::all_of(noteIds.begin(), noteIds.end(), [&](int id) { return noteValueOf(types, id) == value; });
   return same ? value : 0;
+}
+
+bool isSameNote(const DeviceNote& left, const DeviceNote& right) {
+  return left.currency == right.currency && left.code[1] == right.code[1] && left.code[2] == right.code[2] &&
+         left.value == right.value;
+}
+
+int noteIdNow(int idBefore, const NoteTypes& before, const NoteTypes& now) {
+  const auto* note = firstWith(before, [&](const auto& each) { return each.usNoteID == idBefore; });
+  if (!note) return 0;
+  const auto* type = firstWith(now, [&](const auto& each) { return isSameNote(each.device, note->device); });
+  if (!type)
+    type = firstWith(
+        now, [&](const auto& each) { return each.currency == note->currency && each.ulValues == note->ulValues; });
+  return type ? static_cast<int>(type->usNoteID) : 0;
+}
+
+void renameNotes(NOTENUMBERLIST& notes, const NoteTypes& before, const NoteTypes& now, std::string_view whose) {
+  const auto old = notes;
+  notes = {};
+  for (auto note : old) {
+    note.usNoteID = noteIdNow(note.usNoteID, before, now);
+    const auto same = std::ranges::find_if(
+        notes, [&](const NoteNumber& each) { return each.usNoteID == note.usNoteID && each.usLevel == note.usLevel; });
+    if (same == notes.end())
+      notes.append(note);
+    else
+      same->ulCount += counted(note.ulCount);
+  }
+  for (const auto& note : old)
+    if (note.ulCount != 0 && note.usNoteID != 0 && noteIdNow(note.usNoteID, before, now) == 0)
+      TraceWarning("CMarsk::_GetSysInfo", "%s: %d notes of the value %d are unknown now, no note type fits them", whose,
+                   counted(note.ulCount), noteValueOf(before, note.usNoteID));
 }

@@ -2,6 +2,7 @@
 // end before it.
 #pragma once
 
+#include <string_view>
 #include <vector>
 
 #include "device-control/recycler/data/records.h"
@@ -20,3 +21,11 @@ bool IsConfiguredValue(const NoteTypes& types, std::int64_t value);
 std::vector<int> noteIdsOf(const NoteTypes& types, std::int64_t value, const Currency& currency);
 // The value that all these notes have; 0 when they differ or there are none.
 std::int64_t commonValue(const NoteTypes& types, const std::vector<int>& noteIds);
+
+// Note IDs are places in the table: another one gives a note another ID. Lists that outlive a table are carried over by
+// the notes themselves.
+bool isSameNote(const DeviceNote& left, const DeviceNote& right);
+// The ID of the same note, or else of one with its currency and value; 0: `now` has none.
+int noteIdNow(int idBefore, const NoteTypes& before, const NoteTypes& now);
+// Notes without an ID now become unknown ones. The trace tells them, and `whose` they are.
+void renameNotes(NOTENUMBERLIST& notes, const NoteTypes& before, const NoteTypes& now, std::string_view whose);

@@ -34,8 +34,7 @@ UnitRoles::UnitRoles(const PhysicalUnits& units, const NoteTypes& types, const R
 }
 
 bool UnitRoles::keepsSharesOf(const UnitRoles& before) const {
-  return mode_ == before.mode_ && p6_ == before.p6_ && mirrored_ == before.mirrored_ &&
-         (!standIn_ || standIn_ == before.standIn_);
+  return mode_ == before.mode_ && mirrored_ == before.mirrored_ && (!standIn_ || standIn_ == before.standIn_);
 }
 
 bool UnitRoles::isStoodInFor(std::size_t unit) const {

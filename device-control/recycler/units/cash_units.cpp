@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "device-control/recycler/data/record_trace.h"
+#include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/recycler/units/cassette_ids.h"
 #include "device-control/recycler/units/rule_options.h"
@@ -144,10 +145,10 @@ void CashUnits::releaseManipulated() {
 
 void CashUnits::follow(OPERATIONINFO& record, const UnitNews& news) {
   const UnitRoles rolesBefore(record);
-  const RenamedNotes renamed(record.noteTypes, news.types);
-  for (auto& unit : record.physicalUnits) renamed.carryOver(unit.noteNumbers, unit.szPositionName);
-  renamed.carryOver(record.cashIn.notes, "Cash-in");
-  booking_.standIn.rename(renamed);
+  for (auto& unit : record.physicalUnits)
+    renameNotes(unit.noteNumbers, record.noteTypes, news.types, unit.szPositionName);
+  renameNotes(record.cashIn.notes, record.noteTypes, news.types, "Cash-in");
+  booking_.standIn.renameNotes(record.noteTypes, news.types);
   const auto before = std::make_unique<OPERATIONINFO>(record);
 
   const auto table = followUnits(*before, news, {options_, device_, cassetteOptions_});
@@ -160,9 +161,11 @@ void CashUnits::follow(OPERATIONINFO& record, const UnitNews& news) {
   record.currencies = news.currencies;
   record.serviceVersion = options_.GetServiceVersion() & 0xFF;
   const auto& units = before->physicalUnits;
-  if (!units.empty() && !UnitRoles(record).keepsSharesOf(rolesBefore)) {
-    carryOverCounts(record, units, rolesBefore, lastKnownNotes(units, rolesBefore));
-    booking_ = {};
+  if (const UnitRoles roles(record); !units.empty()) {
+    const bool keepsShares = roles.keepsSharesOf(rolesBefore);
+    if (!keepsShares || roles.p6() != rolesBefore.p6())
+      carryOverCounts(record, units, rolesBefore, lastKnownNotes(units, rolesBefore));
+    if (!keepsShares) booking_ = {};
   }
   bringTotals(table.origins);
 

@@ -35,7 +35,6 @@ CassetteNotes::CassetteNotes(const CQelVornProperty& options, const DeviceFacts&
     : options_(options),
       typesBefore_(typesBefore),
       types_(types),
-      renamed_(typesBefore, types),
       currencies_(currencies),
       bySwitches_(!hasExtendedInput(options, device)) {}
 
@@ -45,15 +44,23 @@ CassetteNotes::NoteIds CassetteNotes::usual(const PCUINFO& unit, const NoteTypes
   return bySwitches_ ? notesBySwitches(types, unit.CstType, currency) : noteIdsOf(types, unit.ulValues, currency);
 }
 
-bool CassetteNotes::keep(PCUINFO& unit, int nation) const {
+int CassetteNotes::nationOf(std::size_t place, int told) const {
+  const int first = firstNation(types_);
+  if (told == 0 || told == first) return first;
+  if (bySwitches_ || currencies_ != 1) return told;
+  TraceError(kTag, "[RC%d] NationCode is invalid. [%d]->[%d]", place + 1, told, first);
+  return first;
+}
+
+bool CassetteNotes::keep(PCUINFO& unit, std::size_t place, int nationTold) const {
   NoteIds ids;
   for (const auto& note : unit.noteNumbers)
     if (note.usNoteID != 0) ids.push_back(note.usNoteID);
   if (ids.empty()) return false;
   const auto type = std::ranges::find_if(types_, [&](const auto& each) { return each.usNoteID == ids.front(); });
-  const auto& currency = nation == kAllNations ? kAnyCurrency : type->currency;
+  const auto& currency = nationOf(place, nationTold) == kAllNations ? kAnyCurrency : type->currency;
   auto usualBefore = usual(unit, typesBefore_, currency);
-  for (auto& id : usualBefore) id = renamed_.idOf(id);
+  for (auto& id : usualBefore) id = noteIdNow(id, typesBefore_, types_);
   std::erase(usualBefore, 0);
   if (areSame(ids, usualBefore)) {
     ids = usual(unit, types_, currency);
@@ -65,13 +72,8 @@ bool CassetteNotes::keep(PCUINFO& unit, int nation) const {
   return true;
 }
 
-void CassetteNotes::find(PCUINFO& unit, std::size_t place, int nation) const {
-  const int first = firstNation(types_);
-  if (nation == 0) nation = first;
-  if (!bySwitches_ && nation != first && currencies_ == 1) {
-    TraceError(kTag, "[RC%d] NationCode is invalid. [%d]->[%d]", place + 1, nation, first);
-    nation = first;
-  }
+void CassetteNotes::find(PCUINFO& unit, std::size_t place, int nationTold) const {
+  const int nation = nationOf(place, nationTold);
   const auto currency = nation == kAllNations ? kAnyCurrency : currencyOfNation(types_, nation);
   TraceAlways(kTag, "Currency:%s", printable(currency));
 

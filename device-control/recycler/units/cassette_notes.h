@@ -7,7 +7,7 @@
 
 #include "device-control/config/qel_vorn_property.h"
 #include "device-control/recycler/data/device_facts.h"
-#include "device-control/recycler/rules/renamed_notes.h"
+#include "device-control/recycler/data/records.h"
 
 // What the last exchange has said of a cassette; with dwCreateCstOptionIfMissing it counts while that is missing.
 struct CassetteOption {
@@ -24,15 +24,15 @@ class CassetteNotes {
 
   bool followSwitches() const { return bySwitches_; }  // of the cassettes; else the settings of the host
 
-  // The same notes, and those that the new table adds to their kind. False: it has none of them. `nation`: as the
-  // cassette tells it.
-  bool keep(PCUINFO& unit, int nation) const;
-  void find(PCUINFO& unit, std::size_t place, int nation) const;  // for another cassette, or one that had none
+  // The same notes, and those that the new table adds to their kind. False: it has none of them.
+  bool keep(PCUINFO& unit, std::size_t place, int nationTold) const;
+  void find(PCUINFO& unit, std::size_t place, int nationTold) const;  // for another cassette, or one that had none
   void take(PCUINFO& unit, const CassetteOption& option) const;
   void takeAll(PCUINFO& unit) const;  // also unknown ones
 
  private:
   using NoteIds = std::vector<int>;
+  int nationOf(std::size_t place, int told) const;
   NoteIds usual(const PCUINFO& unit, const NoteTypes& types, const Currency& currency) const;
   void judgeType(PCUINFO& unit, const NoteIds& ids, const Currency& currency) const;
   void set(PCUINFO& unit, NoteIds ids) const;
@@ -40,7 +40,6 @@ class CassetteNotes {
   const CQelVornProperty& options_;
   const NoteTypes& typesBefore_;
   const NoteTypes& types_;
-  const RenamedNotes renamed_;
   const std::size_t currencies_;
   const bool bySwitches_;
 };

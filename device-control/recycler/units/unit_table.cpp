@@ -1,7 +1,5 @@
 #include "device-control/recycler/units/unit_table.h"
 
-#include <bitset>
-
 #include "device-control/recycler/data/areas.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/recycler/units/cassette_ids.h"
@@ -85,7 +83,6 @@ class Follower {
       TraceAlways(kTag, "szPhysicalPositionName: %s CstType:%s szUnitID: %s", unit.szPositionName.view(),
                   printable(unit.CstType), unit.szUnitID.view());
     }
-    setLimits();
     return {table_.units, brings_ ? table_.origins : UnitTable().origins};
   }
 
@@ -123,22 +120,19 @@ class Follower {
   void followCassette(PCUINFO& unit, std::size_t place) {
     const auto& block = told_.cassettes[place];
     traceBlock(place, block);
-    const bool shared = place == kCassetteE && sharesCassetteE(options_, told_);
-    if (shared) return describeShared(unit);
+    if (place == kCassetteE && sharesCassetteE(options_, told_)) return describeShared(unit);
     const bool isKnown = this->isKnown(place), out = isOut(place);
     if (!isKnown || place >= told_.cassettesFitted()) beginAnew(unit, place);
     if (place >= told_.cassettesFitted()) return;
 
     const auto before = unit;
     if (!isKnown) describeMissing(unit, place);
-    if (out)
-      keepForLater(unit, place);
-    else
-      identify(unit, place, block);
+    if (!out) identify(unit, place, block);
+    bring(unit, place, out);
     const bool isSame = isKnown && (out ? table_.origins[place] == place : isSameCassette(before, unit));
     if (const auto& option = exchanged_[place]; out && isKnown && option && notes_.followSwitches()) {
       notes_.take(unit, *option);
-    } else if (!isSame || !notes_.keep(unit, block.nation)) {
+    } else if (!isSame || !notes_.keep(unit, place, block.nation)) {
       notes_.find(unit, place, block.nation);
       const bool isForOthers = before.ulValues != 0 && unit.ulValues != 0;
       if (isKnown && !out && (!isSame || isForOthers)) demandCount(unit, place);
@@ -151,22 +145,27 @@ class Follower {
       OutOfService::valued(unit, false);
   }
 
-  void beginAnew(PCUINFO& unit, std::size_t place) {
+  void beginAnew(PCUINFO& unit, std::size_t place) const {
     unit = {};
     unit.szPositionName = positionOf(place);
-    new_.set(place);
+    takeLimits(unit, place);
+  }
+  void takeLimits(PCUINFO& unit, std::size_t place) const {
+    unit.ulMaximum = maximaOf(options_)[place];
+    unit.ulMinimum = limitsOf(options_, &CQelVornProperty::GetMinValue)[place];
   }
 
   // It has no switches of its own: its notes lie in the reject unit.
-  void describeShared(PCUINFO& unit) {
+  void describeShared(PCUINFO& unit) const {
+    const auto position = positionOf(kCassetteE);
     if (unit.serialNumber != kSerialOfSharedE) beginAnew(unit, kCassetteE);
-    describe(unit, {unit.szPositionName, "CST_E", kTakesCashIn}, kSerialOfSharedE);
+    describe(unit, {position, "CST_E", kTakesCashIn}, kSerialOfSharedE);
   }
 
-  void describeOther(PCUINFO& unit, std::size_t place) {
+  void describeOther(PCUINFO& unit, std::size_t place) const {
     const auto p6 = options_.GetP6Control();
     const bool sharesAnew = record_.unitMapping != options_.GetConvPCU2LCU() || (record_.p6Control == 0) != (p6 == 0);
-    new_[place] = before_.empty() || sharesAnew;
+    if (before_.empty() || sharesAnew) takeLimits(unit, place);
     describe(unit, otherUnitAt(place, modeOf(options_)), "0000000000");
     if (place == kForgeryUnit && p6 & 0x01) unit.fwItemType = kForgeries;
     if (p6 & 0x02 && options_.GetP6Level2StackPosition() & areaOf(place))
@@ -201,13 +200,20 @@ class Follower {
     TraceAlways(kTag, "## UntiID:%s SerialNumber:%10.10s", unit.szUnitID.view(), printable(unit.serialNumber));
   }
 
-  // Its cassette is out. When that stands elsewhere, the place waits for the one that was there.
-  void keepForLater(PCUINFO& unit, std::size_t place) const {
+  // What belongs to the cassette that has come. For one that is out and stands elsewhere, the place waits for the one
+  // that was there.
+  void bring(PCUINFO& unit, std::size_t place, bool out) const {
     const auto origin = table_.origins[place];
     if (origin == place) return;
-    unit.serialNumber = brings_ && isKnown(origin) ? before_[origin].serialNumber : Text<10>(kNoCassette);
-    if (brings_) unit.CstType = before_[origin].CstType;
-    if (brings_ && isKnown(origin)) outOfService_.replaced(unit, &before_[origin]);
+    if (out) unit.serialNumber = kNoCassette;
+    if (!brings_ || !isKnown(origin)) return;
+    const auto& known = before_[origin];
+    for (const auto limit : {&PCUINFO::ulMaximum, &PCUINFO::ulMinimum, &PCUINFO::ulInitialCount})
+      unit.*limit = known.*limit;
+    if (!out) return;
+    unit.serialNumber = known.serialNumber;
+    unit.CstType = known.CstType;
+    outOfService_.replaced(unit, &known);
   }
 
   void demandCount(PCUINFO& unit, std::size_t place) const {
@@ -225,18 +231,6 @@ class Follower {
       unit.fwItemType = unit.fwItemType | kLevel2Notes;
   }
 
-  void setLimits() {
-    const auto most = maximaOf(options_), least = limitsOf(options_, &CQelVornProperty::GetMinValue);
-    for (std::size_t place = 0; place < kUnits; ++place) {
-      auto& unit = table_.units[place];
-      if (new_[place]) unit.ulMaximum = most[place], unit.ulMinimum = least[place];
-      const auto origin = place < kCassettes ? table_.origins[place] : place;
-      if (!brings_ || origin == place || !isKnown(origin)) continue;
-      for (const auto field : {&PCUINFO::ulMaximum, &PCUINFO::ulMinimum, &PCUINFO::ulInitialCount})
-        unit.*field = before_[origin].*field;
-    }
-  }
-
   const OPERATIONINFO& record_;
   const PhysicalUnits& before_;
   const SystemReply& told_;
@@ -246,7 +240,6 @@ class Follower {
   const bool ownIds_;  // cassettes tell their own unit IDs
   const bool brings_;  // a cassette brings along what belongs to it
   const OutOfService outOfService_;
-  std::bitset<kUnits> new_;  // these take the limits of the settings
   UnitTable table_;
 };
 
