@@ -10,6 +10,7 @@
 #include <map>
 #include <mutex>
 #include <random>
+#include <system_error>
 #include <thread>
 
 #include "platform/files.h"
@@ -50,6 +51,7 @@ struct NamedLock::State {
   bool changedHands = false;
   std::filesystem::path file;
   Descriptor descriptor;
+  int openError = 0;  // 0: the file is open, or was never needed
   std::mutex mutex;
   std::condition_variable freed;
   std::thread::id holder;
@@ -87,7 +89,8 @@ bool NamedLock::lock(std::chrono::milliseconds limit) {
   if (!state.descriptor) {
     std::error_code ignored;
     std::filesystem::create_directories(state.file.parent_path(), ignored);
-    state.descriptor = Descriptor(::open(state.file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0660));
+    state.descriptor = Descriptor(::open(state.file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+    state.openError = state.descriptor ? 0 : errno;
   }
   if (state.descriptor && lockFile(state.descriptor.get(), forEver, end)) {
     state.changedHands = leaveMark(state.descriptor.get(), state.mark);
@@ -98,6 +101,11 @@ bool NamedLock::lock(std::chrono::milliseconds limit) {
 }
 
 bool NamedLock::changedHands() const { return state_->changedHands; }
+
+std::string NamedLock::whyNot() const {
+  if (state_->openError == 0) return "";
+  return "can't open " + state_->file.string() + ": " + std::generic_category().message(state_->openError);
+}
 
 void NamedLock::unlock() {
   State& state = *state_;

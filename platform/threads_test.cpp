@@ -31,6 +31,7 @@ TEST(NamedLock, RecursiveHereExclusiveElsewhereFreeAfterAKill) {
   ASSERT_EQ(::read(ready[0], &byte, 1), 1);
   NamedLock lock("device"), again("device");
   EXPECT_FALSE(lock.lock(milliseconds(20)));
+  EXPECT_EQ(lock.whyNot(), "");
   ::kill(child, SIGKILL);
   ::waitpid(child, nullptr, 0);
   EXPECT_TRUE(lock.lock());
@@ -38,6 +39,13 @@ TEST(NamedLock, RecursiveHereExclusiveElsewhereFreeAfterAKill) {
   EXPECT_TRUE(again.lock());
   again.unlock();
   std::jthread([&] { EXPECT_FALSE(NamedLock("device").lock(milliseconds(20))); }).join();
+
+  // Whoever may read the file could hold it.
+  EXPECT_EQ(std::filesystem::status(root / "lock/device.lock").permissions(), std::filesystem::perms(0600));
+  std::filesystem::create_directories(root / "lock/other.lock");
+  NamedLock other("other");
+  EXPECT_FALSE(other.lock(milliseconds(0)));
+  EXPECT_EQ(other.whyNot(), "can't open " + (root / "lock/other.lock").string() + ": Is a directory");
   lock.unlock();
   std::jthread([&] {
     EXPECT_TRUE(again.lock(milliseconds(1000)));

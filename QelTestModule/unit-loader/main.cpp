@@ -31,12 +31,6 @@ int recode(bool (&function)(std::string*)) {
   return function(&why) ? int(kArgSuccess) : argFailed(kArgLoadingFail, why);
 }
 
-std::string whyNotAlone() {
-  const auto file = installationRoot() / "lock/UnitLoader.lock";
-  if (::access(file.c_str(), R_OK | W_OK) == 0) return "another UnitLoader runs";
-  return "can't open " + file.string() + ": " + std::generic_category().message(errno);
-}
-
 int showWindow() {
   std::string why;
   const auto models = readModels(why);
@@ -71,7 +65,8 @@ int main(int count, char** arguments) {
   for (int i = 1; i < count; ++i) line += (i > 1 ? " " : "") + std::string(arguments[i]);
 
   NamedLock only("UnitLoader");
-  if (!only.lock(std::chrono::milliseconds(0))) return argFailed(kArgLoadingFail, whyNotAlone());
+  if (!only.lock(std::chrono::milliseconds(0)))
+    return argFailed(kArgLoadingFail, only.whyNot().empty() ? "another UnitLoader runs" : only.whyNot());
   if (line == "MAKE_MODEL_FILE") return recode(EncryptModelFile);
   if (line == "MAKE_MODEL_FILE_DECRYPT") return recode(DecryptModelFile);
   if (line == "SHOW_USER_INTERFACE") return showWindow();

@@ -10,9 +10,10 @@
 
 namespace {
 
-// `flock` beside the record, since the record itself is replaced. Freed when its holder dies.
+// `flock` beside the record, since the record itself is replaced. Freed when its holder dies. Only the owner may open
+// the lock: whoever can read it can hold it.
 std::error_code lockFile(const std::filesystem::path& file, Descriptor& lock) {
-  lock = Descriptor(::open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0640));
+  lock = Descriptor(::open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
   if (lock && ::flock(lock.get(), LOCK_EX | LOCK_NB) == 0) return {};
   return {errno, std::generic_category()};
 }

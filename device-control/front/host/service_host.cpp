@@ -116,7 +116,7 @@ bool ServiceHost::claimName(std::string& why) {
     return false;
   }
   claimed_ = claimed_ || lock_.lock(milliseconds(0));
-  if (!claimed_) why = "The service \"" + name_ + "\" runs already";
+  if (!claimed_) why = lock_.whyNot().empty() ? "The service \"" + name_ + "\" runs already" : lock_.whyNot();
   return claimed_;
 }
 
