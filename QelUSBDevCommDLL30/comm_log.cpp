@@ -5,7 +5,7 @@
 
 #include "QelUSBDevCommDLL30/comm_trace.h"
 #include "device-control/support/qel_registry.h"
-#include "platform/files.h"
+#include "platform/settings.h"
 #include "platform/text.h"
 
 namespace {
@@ -104,7 +104,7 @@ CommLog::CommLog(std::string_view device) : rules_(LogRules::of(device)) {
     return value;
   };
   const auto folder = [&](const std::string& from, const std::string& name, const char* otherwise) {
-    return installationRoot() / nativePath(text(from, name, otherwise));
+    return pathFromSetting(text(from, name, otherwise)).value_or(installationRoot() / otherwise);
   };
 
   rules_.headSize = number(key, prefix + "LogHeaderSize", rules_.headSize);

@@ -55,3 +55,7 @@ class Settings {
   mutable FileState state_;
   mutable std::shared_ptr<const IniFile> content_ = std::make_shared<IniFile>();
 };
+
+// The folder or file that a setting names, below the installation root unless it is absolute. Nothing for one on a
+// drive, as settings of the old system have it: its letter leads nowhere here.
+std::optional<std::filesystem::path> pathFromSetting(std::string_view text);

@@ -27,6 +27,17 @@ TEST(Property, AnEmptySettingsFileGivesTheDefaults) {
   EXPECT_TRUE(property.GetCloseShutter4HWErrorDone());
 }
 
+TEST(Property, FoldersOfTheOldSystemAreReadOrNamed) {
+  TestRoot root;
+  auto& settings = Settings::ofInstallation();
+  settings.setText(keys::kTxtLog, "BackUpPath", "Oscavel\\OLD\\");
+  settings.setText(keys::kCommon, "LogDir", "D:\\Logs\\Vorn");
+  const Property property;
+  EXPECT_EQ(property.GetBackUpPath(), root / "Oscavel/OLD");
+  EXPECT_EQ(property.GetLogDir(), root / "Oscavel/Exe");
+  EXPECT_NE(traced(root).find("LogDir=D:\\Logs\\Vorn can't be read: the default counts"), std::string::npos);
+}
+
 TEST(Property, EachRuleKeepsGoodValuesAndMendsTheRest) {
   struct Case {
     std::string_view key;

@@ -24,9 +24,7 @@ std::string storedText(const OptionRow& row) {
 }
 
 std::string storedPath(const OptionRow& row) {
-  std::string text = storedText(row);
-  while (text.size() > 1 && (text.ends_with('/') || text.ends_with('\\'))) text.pop_back();
-  return installationRoot() / text;
+  return pathFromSetting(storedText(row)).value_or(installationRoot() / row.text);
 }
 
 // The folders below Oscavel have a line of their own, with their old names.
@@ -40,14 +38,17 @@ void tracePathDefault(const OptionRow& row) {
                    (installationRoot() / row.text).string());
 }
 
-// A value that is no number, or no USB id, where one belongs: its default counts.
+// A value that is no number, no path or no USB id, where one belongs: its default counts.
 bool isMistaken(std::string_view name, std::string_view text) {
   if (text.empty()) return false;
   if (sameText(name, "UsbId")) return usbIdsFrom(text).empty();
-  const auto isNumber = [&](const OptionRow& row) {
-    return row.kind == OptionKind::kNumber && sameText(row.name, name);
+  const auto isOfKind = [&](OptionKind kind) {
+    return std::ranges::any_of(kOptionRows,
+                               [&](const OptionRow& row) { return row.kind == kind && sameText(row.name, name); });
   };
-  return (sameText(name.substr(0, 2), "dw") || std::ranges::any_of(kOptionRows, isNumber)) && !numberFrom(text);
+  const bool isOfLog = sameText(name, "LogFilePath") || sameText(name, "VornLogFilePath");  // read with the device
+  if (isOfLog || isOfKind(OptionKind::kPath)) return !pathFromSetting(text);
+  return (sameText(name.substr(0, 2), "dw") || isOfKind(OptionKind::kNumber)) && !numberFrom(text);
 }
 
 // What a hand has written and no program will ever use.
