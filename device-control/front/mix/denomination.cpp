@@ -58,6 +58,8 @@ int Choice::refusal() const {
   TraceInformation(kTag, "usCount=%d, usMixNumber=%d", wanted_.lpulValues.size(), mixNumber_);
   if (wanted_.lpulValues.empty() && !mixes_)
     return refuse(xfs::kInvalidData, "application passed in an invalid usMixNumber(0).");
+  if (units_.empty())  // no fault of the request's
+    return refuse(xfs::kNotDispensable, "Not dispensable state. The device hasn't told its cash units.");
   if (wanted_.lpulValues.size() > units_.size())
     return refuse(xfs::kInvalidDenomination,
                   formatted("application passed in an invalid usCount(%d).", wanted_.lpulValues.size()));

@@ -31,17 +31,17 @@ class Mix {
   std::vector<Number> notes;
 
  private:
-  Number least(std::size_t unit, std::uint64_t rest) const { return least_[unit][rest]; }
+  Number least(std::size_t unit, std::uint64_t rest) const { return least_[unit][rest / divisor_]; }
   // Gives `rest` with at most `limit` notes from `from` on, the largest values first.
   bool fill(std::size_t from, std::uint64_t rest, Number limit);
   bool takeFrom(std::size_t unit, std::size_t to, bool secondNote, Number keep);
   bool gives(MixAlgorithm algorithm, std::size_t unit, std::size_t to) const;
 
-  // Values and amount are divided by their common divisor.
   std::vector<std::uint64_t> value_;
   std::vector<Number> available_;
   std::uint64_t amount_, distinctValues_ = 0;
   const Number limit_;
+  Number divisor_;  // of the amount and of all values that can be given: the table needs no other rests
   std::vector<std::vector<Number>> least_;
 };
 
@@ -66,22 +66,21 @@ std::vector<Number> rowOf(std::uint64_t value, Number available, const std::vect
 }
 
 Mix::Mix(const MixRequest& request, const std::vector<MixRequest::Unit*>& units)
-    : notes(units.size()), limit_(request.maximumNotes) {
-  Number divisor = request.amount;
-  for (const auto* unit : units) divisor = std::gcd(divisor, unit->value);
-  amount_ = request.amount / divisor;
+    : notes(units.size()), amount_(request.amount), limit_(request.maximumNotes), divisor_(request.amount) {
   for (const auto* unit : units) {
-    const auto value = unit->value / divisor;
-    if (std::ranges::find(value_, value) == value_.end()) distinctValues_ += value;
-    value_.push_back(value);
+    if (std::ranges::find(value_, unit->value) == value_.end()) distinctValues_ += unit->value;
+    value_.push_back(unit->value);
     available_.push_back(unit->available);
+    if (unit->available != 0) divisor_ = std::gcd(divisor_, unit->value);
   }
-  if ((amount_ + 1) * (units.size() + 1) > kMostCells) return;
+  const std::uint64_t columns = amount_ / divisor_ + 1;
+  if (columns * (units.size() + 1) > kMostCells) return;
   least_.resize(units.size() + 1);
-  least_.back().assign(amount_ + 1, kNever);
+  least_.back().assign(columns, kNever);
   least_.back()[0] = 0;
   for (std::size_t unit = units.size(); unit-- > 0;)
-    least_[unit] = rowOf(value_[unit], available_[unit], least_[unit + 1]);
+    least_[unit] =
+        available_[unit] == 0 ? least_[unit + 1] : rowOf(value_[unit] / divisor_, available_[unit], least_[unit + 1]);
 }
 
 bool Mix::fill(std::size_t from, std::uint64_t rest, Number limit) {

@@ -54,6 +54,8 @@ TEST(Mix, Table) {
            {500, 200, {{0, 100}, {65535, 50}, {2, 200}}, xfs::kNotDispensable},  // 65,535 is a count below zero
            {3'000'000'000, none, {{30000, 4'000'000'000}, {30000, 100'000}}, 0, {0, 30000}},
            {4'000'000'001, none, {{9, 4'000'000'000}, {9, 1}}, xfs::kNotDispensable},  // no table of this size
+           {3'000'000, 200, {{900, 500'000}, {0, 1}, {900, 100'000}}, 0, {6, 0, 0}},   // an empty unit of another
+                                                                                       // currency
            {380, 200, money, xfs::kInvalidMixNumber, {}, 4},
            // Equal emptying spares the unit that holds less.
            {100, 200, {{5, 50}, {100, 10}}, 0, {0, 10}, 2},
