@@ -55,7 +55,8 @@ int CMarsk::ConnectDevice() {
   const std::lock_guard gate(gate_);
   const int result = connection_.connect();
   if (result == 0) dispenser_.recall();
-  if (result == 0 && host_.options.GetThread4Ready() != 0) ticker_.every(kReadyLook, [this] { readyIfRequested(); });
+  if (result == 0 && host_.options.GetThread4Ready() != 0)
+    ticker_.every(kReadyLook, "StopReadyThread", [this] { readyIfRequested(); });
   return result;
 }
 

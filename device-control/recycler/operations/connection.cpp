@@ -27,7 +27,7 @@ int Connection::connect() {
   TraceFailure("CMarsk::ConnectDevice", "Fail to Connect Device with return=%d", link_.ConnectDevice());
   outer_.connect();
   constexpr std::chrono::milliseconds kShutterPoll(3000);
-  if (hasResettingShutter()) ticker_.every(kShutterPoll, [this] { outer_->sensors(); });
+  if (hasResettingShutter()) ticker_.every(kShutterPoll, "OutterShutterSensorThread", [this] { outer_->sensors(); });
   serials_.removeOldData();
   return 0;
 }
@@ -35,8 +35,8 @@ int Connection::connect() {
 int Connection::disconnect() {
   constexpr std::string_view kTag = "CMarsk::DisconnectDevice";
   if (hasResettingShutter()) TraceNormal(kTag, "## Stop outter shutter sensor thread ##");
-  if (!ticker_.stop(std::chrono::milliseconds(host_.options.GetTerminateThreadTimeOut())))
-    TraceError(kTag, "Kill OutterShutterSensorThread");
+  if (const char* late = ticker_.stop(std::chrono::milliseconds(host_.options.GetTerminateThreadTimeOut())))
+    TraceError(kTag, "Kill %s", late);
   if (hasResettingShutter() && !std::exchange(resetDisabled_, true)) outer_->reset(false);
   outer_.disconnect();
   serials_.finishJobs();

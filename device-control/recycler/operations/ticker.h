@@ -11,19 +11,22 @@
 // Its two functions are called behind the gate.
 class Ticker {
  public:
-  void every(std::chrono::milliseconds period, std::function<void()> job);  // the first time at once
-  bool stop(std::chrono::milliseconds limit);  // forgets all jobs once none runs; false: that took longer
+  void every(std::chrono::milliseconds period, const char* name, std::function<void()> job);  // the first time at once
+  // Forgets all jobs once none runs. The name of the one that ran on beyond the limit, else null.
+  const char* stop(std::chrono::milliseconds limit);
 
  private:
   using Clock = std::chrono::steady_clock;
   struct Job {
     std::chrono::milliseconds period;
+    const char* name;
     std::function<void()> run;
     Clock::time_point due;
   };
 
   void tick(const std::stop_token& stop);
 
-  std::vector<Job> jobs_;  // changed only while the worker rests
-  Worker worker_;          // last: it uses them
+  std::vector<Job> jobs_;       // changed only while the worker rests
+  const char* last_ = nullptr;  // the job that ran last
+  Worker worker_;               // last: it uses them
 };
