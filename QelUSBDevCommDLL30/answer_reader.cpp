@@ -7,6 +7,7 @@ namespace {
 
 // Memory is taken as bytes arrive: a damaged length must not ask for gigabytes.
 constexpr std::size_t kStep = 1 << 20;
+constexpr std::size_t kLongest = 256 << 20;  // whoever announces more sends without end
 
 }  // namespace
 
@@ -37,6 +38,7 @@ std::optional<ReadHead> AnswerReader::next(const Deadline& end) {
 bool AnswerReader::takeRest(std::vector<Byte>& data, const Deadline& end) {
   data.assign(buffer_.begin() + head_.size, buffer_.begin() + came_);
   const std::size_t wanted = head_.total - head_.size;
+  if (wanted > kLongest) return false;
   while (data.size() < wanted) {
     const std::size_t have = data.size();
     data.resize(std::min(wanted, have + kStep));

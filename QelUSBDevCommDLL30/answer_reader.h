@@ -19,7 +19,7 @@ class AnswerReader {
 
   // Nothing: none came in time, or it ended within its head.
   std::optional<ReadHead> next(const Deadline& end);
-  // All bytes after the head, or false.
+  // All bytes after the head. False: they broke off, or would be more than 256 MiB.
   bool takeRest(std::vector<Byte>& data, const Deadline& end);
   // Leaves out the present answer: to the end of its transfer or of its own length, whichever comes first.
   void skip(const Deadline& end);

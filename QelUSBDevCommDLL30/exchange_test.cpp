@@ -5,6 +5,7 @@
 #include <future>
 #include <numeric>
 
+#include "QelUSBDevCommDLL30/answer_reader.h"
 #include "QelUSBDevCommDLL30/test_device.h"
 
 using std::chrono::milliseconds;
@@ -17,6 +18,37 @@ std::vector<Byte> counting(std::size_t size) {
   std::vector<Byte> bytes(size);
   std::iota(bytes.begin(), bytes.end(), Byte{0});
   return bytes;
+}
+
+// Sends as much as anybody asks for.
+struct EndlessPort final : UsbPort {
+  ControlResult control(std::span<const Byte, 8>, std::span<Byte>) override { return {}; }
+  bool claim() override { return true; }
+  void release() override {}
+  Transfer write(std::span<const Byte>, std::span<const Byte>, milliseconds) override { return {}; }
+  Transfer read(std::span<Byte> room, milliseconds) override {
+    sent += room.size();
+    return {room.size(), Transfer::End::Full};
+  }
+  bool present() const override { return true; }
+  bool recover(int) override { return false; }
+  std::size_t sent = 0;
+};
+
+TEST(Answer, IsNoLongerThanAPictureCanBe) {
+  EndlessPort port;
+  constexpr std::size_t kHead = 24;
+  const auto form = [](std::span<const Byte>) {
+    ReadHead head;
+    head.size = kHead, head.total = 0xFFFF'FFFF;
+    return head;
+  };
+  AnswerReader answers(port, form, kHead);
+  const Deadline end(milliseconds(60'000));
+  ASSERT_TRUE(answers.next(end));
+  std::vector<Byte> data;
+  EXPECT_FALSE(answers.takeRest(data, end));
+  EXPECT_LE(port.sent, std::size_t{257} << 20);
 }
 
 class Exchange : public TestDevice {
