@@ -17,6 +17,12 @@ namespace {
 
 fs::path local(const fs::path& given) { return nativePath(given.native()); }
 
+// Without the separator at its end, which would lead into the folder behind a link.
+fs::path withoutSeparator(const fs::path& given) {
+  const fs::path here = local(given);
+  return here.has_filename() ? here : here.parent_path();
+}
+
 // Links count as files here: nothing is done through them.
 bool isFolder(const fs::directory_entry& entry) {
   std::error_code ignored;
@@ -133,12 +139,12 @@ bool CxFile::MakeDirectory(const Path& folder) {
 }
 
 bool CxFile::DeleteDirectory(const Path& folder) {
-  const Path here = local(folder);
+  const Path here = withoutSeparator(folder);
   return !isDangerous(here) && !IsFile(here) && deleteTree(here, true);
 }
 
 bool CxFile::DeleteEmptyDirectory(const Path& folder) {
-  const Path here = local(folder);
+  const Path here = withoutSeparator(folder);
   return !isDangerous(here) && !IsFile(here) && deleteTree(here, false);
 }
 
@@ -148,7 +154,7 @@ bool CxFile::CopyDirectory(const Path& source, const Path& destination) {
 }
 
 bool CxFile::MoveDirectory(const Path& source, const Path& destination) {
-  const Path from = local(source), to = local(destination);
+  const Path from = withoutSeparator(source), to = local(destination);
   return !isDangerous(from) && !isInside(to, from) &&
          transferTree(from, to, true, [](const Path& file, const Path& target) { return !moveFile(file, target); });
 }

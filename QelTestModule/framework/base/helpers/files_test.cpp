@@ -51,7 +51,7 @@ TEST(CxFile, DeletesOnlyWhatItWasGiven) {
   EXPECT_FALSE(fs::exists(root / "tree/a/empty"));
   EXPECT_FALSE(CxFile::DeleteDirectory(root / "kept/file")) << "not a folder";
   EXPECT_TRUE(CxFile::DeleteDirectory(root / "tree/"));
-  EXPECT_TRUE(CxFile::DeleteDirectory(root / "link"));
+  EXPECT_TRUE(CxFile::DeleteDirectory(root / "link/"));
   EXPECT_FALSE(fs::exists(root / "tree") || fs::is_symlink(root / "link"));
   EXPECT_TRUE(fs::exists(root / "kept/file"));
 }
