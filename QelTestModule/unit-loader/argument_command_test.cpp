@@ -200,7 +200,7 @@ TEST_F(Command, SaysTheOneReasonThatHolds) {
   says("-C:X -S:USD:ALL", kArgWrongSubCommand, "the note table " + table.string());
   says("-C:E -S:COUNTRY:RC1 -V:USD", kArgWrongSubCommand, "the note table " + table.string());
   ::unsetenv("QEL_USB_BUS");
-  says("-C:V -S:MAIN:BD", kArgNoResponse, "QelUsbConfig.ini has no VID and PID for Marsk");
+  says("-C:V -S:MAIN:BD", kArgNoResponse, "QelUsbConfig.ini has no VID and PID in its first section [Marsk]");
 }
 
 TEST_F(Command, DeletesDatabases) {

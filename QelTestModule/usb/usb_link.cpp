@@ -35,7 +35,8 @@ bool UsbLink::open() {
   const UsbId id{idFrom(settings.GetVID(device_)), idFrom(settings.GetPID(device_))};
   port_ = UsbPort::open(device_, {&id, id.vendor != 0 ? 1u : 0u}, failure_);
   if (!port_) {
-    if (id.vendor == 0 && !UsbPort::isSimulated()) fail("QelUsbConfig.ini has no VID and PID for " + device_);
+    if (id.vendor == 0 && !UsbPort::isSimulated())
+      fail("QelUsbConfig.ini has no VID and PID in its first section [" + device_ + "]");
     return false;
   }
   failure_.clear();

@@ -1,5 +1,7 @@
 // The last error code of a device class ("CDM", "CIM") in the settings, with its description for the operator from
 // ErrorCode.ini: in the folder that the environment variable OSCAVEL names, else in the installation root.
+//
+// For the other service-provider programs: QelVorn has `error_codes.h`.
 #pragma once
 
 #include <functional>

@@ -1,6 +1,8 @@
 // Files, folders and INI profiles for the service-provider programs. Operations that return int give 1 for success
 // and 0 for failure.
 //
+// QelVorn itself uses only `Qel_MakePath`, `Qel_MakeDirectories`, `Qel_DeleteOldFiles` and `Qel_DeleteAllFiles`.
+//
 // What deletes takes only an absolute folder below "/", and a link goes without what it points to.
 #pragma once
 

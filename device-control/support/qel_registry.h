@@ -1,6 +1,8 @@
 // Access to the settings for the device-control process and its communication library. Every access leaves a trace
 // line of level 4 that names key, value, data and caller. The value of a secret shows only its length there.
 //
+// QelVorn uses those for numbers and texts; the rest is for the other service-provider programs.
+//
 // Operations that return int give 1 for success and 0 for failure; a failed read leaves the caller's value, its
 // default, unchanged.
 #pragma once

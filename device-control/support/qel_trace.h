@@ -1,4 +1,5 @@
-// The trace of the support library's own lines, component "COMMON". Programs have front ends of their own beside it.
+// The trace of the support library's own lines, component "COMMON". Programs have front ends of their own beside it;
+// QelVorn's is `vorn_trace.h`.
 #pragma once
 
 #include <span>

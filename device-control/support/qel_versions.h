@@ -1,3 +1,5 @@
+// For the other service-provider programs; nothing here uses them.
+//
 // Versions in texts and in file names. The last 7 characters of a name without its extension are its version when they
 // are T, V, D or v and six digits, as in "FW_V030009.bin". The long form has any character and seven digits.
 #pragma once

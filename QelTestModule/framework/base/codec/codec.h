@@ -133,7 +133,8 @@ class CFileDeSerializer final : public IDeSerializer {
   Byte group_ = 0;
 };
 
-// A writer and a reader over the same bytes, each with its own place.
+// A writer and a reader over the same bytes, each with its own place. Only clients of the library use it and the store
+// below.
 class CParser {
  public:
   CParser(void* buffer, unsigned size)

@@ -29,7 +29,8 @@ class Fields {
   char separator_;
 };
 
-// All fields at once. An empty one is the text "null", and so is the one behind a delimiter at the end.
+// For clients of the library; nothing here uses it. All fields at once. An empty one is the text "null", and so is the
+// one behind a delimiter at the end.
 class StringTokenizer {
  public:
   // The delimiter is a set of single characters, or one text.

@@ -1,4 +1,5 @@
-// A timer that threads wait for, alone or together with events and ports.
+// A timer that threads wait for, alone or together with events and ports. For clients of the library: nothing here uses
+// it.
 #pragma once
 
 #include <chrono>

@@ -1,6 +1,8 @@
 // QelUsbConfig.ini: how the transports treat each device. A section bears the name of a device.
 //
 // Each call reads or writes the file: a value changed by hand or by another process counts at the next call.
+//
+// The transports go by ten of the keys. The others are kept for programs that read them, and change nothing here.
 #pragma once
 
 #include <filesystem>
@@ -14,20 +16,24 @@ struct UsbSettingsKey {
 
 class CUsbSetupData {
   using Key = UsbSettingsKey;
+  // These count.
   static constexpr Key kBulkTimeout{"BULK_TIMEOUT"};
-  static constexpr Key kDeviceNameIndex{"DEVICE_NAME_INDEX"};
-  static constexpr Key kGuid{"GUID"};
   static constexpr Key kVid{"VID"};
   static constexpr Key kPid{"PID"};
-  static constexpr Key kCtrlSendPacketSize{"CTRL_SEND_PACKET_SIZE"};
   static constexpr Key kCtrlRecvPacketSize{"CTRL_RECV_PACKET_SIZE"};
   static constexpr Key kBulkSendPacketSize{"BULK_SEND_PACKET_SIZE"};
-  static constexpr Key kBulkRecvPacketSize{"BULK_RECV_PACKET_SIZE"};
   static constexpr Key kEncription{"ENCRIPTION"};
   static constexpr Key kEncriptionCE{"ENCRIPTION_CE"};
-  static constexpr Key kEncryptionType{"ENCRIPTION_TYPE"};
   static constexpr Key kSensorPolling{"SENSOR_POLLING"};
   static constexpr Key kSensorPollingInterval{"SENSOR_POLLING_INTERVAL"};
+  static constexpr Key kUseCRC16{"USE_CRC16"};
+
+  // These don't.
+  static constexpr Key kDeviceNameIndex{"DEVICE_NAME_INDEX"};
+  static constexpr Key kGuid{"GUID"};
+  static constexpr Key kCtrlSendPacketSize{"CTRL_SEND_PACKET_SIZE"};
+  static constexpr Key kBulkRecvPacketSize{"BULK_RECV_PACKET_SIZE"};
+  static constexpr Key kEncryptionType{"ENCRIPTION_TYPE"};
   static constexpr Key kSensorPollingUsbReset{"SENSOR_POLLING_USB_RESET"};
   static constexpr Key kSensorPollingUsbResetInterval{"SENSOR_POLLING_USB_RESET_INTERVAL"};
   static constexpr Key kSensorPollTopDoor{"SENSOR_POLL_TOPDOOR"};
@@ -35,7 +41,6 @@ class CUsbSetupData {
   static constexpr Key kRememberConnectedDevice{"REMEMBER_CONNECTED_DEVICE", 1};
   static constexpr Key kRNEncription{"RNENCRIPTION"};
   static constexpr Key kHalvexSeqDupTest{"SEQUENCE_DUP_TEST"};
-  static constexpr Key kUseCRC16{"USE_CRC16"};
   static constexpr Key kTestControlBulkLength{"TEST_CTRL_BL"};
   static constexpr Key kUseRecovery{"USE_RECOVERY", 1};
   static constexpr Key kDownloadEncryption{"DOWNLOAD_ENCRYPT"};
