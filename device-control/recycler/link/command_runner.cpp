@@ -45,6 +45,31 @@ LocalTime CommandRunner::timeOf(const CommandRow& row) {
   return LocalTime::of(isTaken ? lastMovement_ : now);
 }
 
+int CommandRunner::execute(const DEV_CMD& command, DEV_RESP& response, bool plainSystemInfo) {
+  using Clock = std::chrono::steady_clock;
+  {
+    const std::lock_guard lock(mutex_);
+    if (silence_ && silence_->isOver) {
+      response.result = silence_->result;
+      return silence_->returned;
+    }
+  }
+  const auto begun = Clock::now();
+  const int returned = link_.ExecuteCommand(CQelDevCommWrapper::kMainUnit, command, response, plainSystemInfo);
+  if (hasAnswered(response) || Clock::now() - begun < std::chrono::milliseconds(command.timeout)) return returned;
+  const std::lock_guard lock(mutex_);
+  if (silence_) {
+    TraceError("CMarsk::Initialize", "The device is silent: the rest of its start isn't tried");
+    silence_ = {true, returned, response.result};
+  }
+  return returned;
+}
+
+void CommandRunner::limitSilence(std::optional<Silence> limit) {
+  const std::lock_guard lock(mutex_);
+  silence_ = limit;
+}
+
 Answer CommandRunner::send(const CommandRow& row, std::span<const Byte> data, bool plainSystemInfo) {
   DEV_CMD command;
   command.commandClass = 'A';
@@ -57,7 +82,7 @@ Answer CommandRunner::send(const CommandRow& row, std::span<const Byte> data, bo
   answer.sent = timeOf(row);
   answer.replyAt = row.reply;
   answer.form = device_.form();
-  int returned = link_.ExecuteCommand(CQelDevCommWrapper::kMainUnit, command, answer.response, plainSystemInfo);
+  int returned = execute(command, answer.response, plainSystemInfo);
   answer.arrived = hasAnswered(answer.response);
   if (answer.arrived && row.reply != 0) {
     // Read on as zeros, a short one would empty all units.

@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "device-control/recycler/data/bill_recycler.h"
@@ -47,6 +48,18 @@ class CommandRunner {
   Answer runPlain(const SystemInfoBody& body) {
     return send(commands::kSystemInfo, commandData(commands::kSystemInfo.mi, bytesOf(body)), true);
   }
+  // As long as one lives, a device that has let a whole time-out pass is asked nothing more: the rest fails as that
+  // command did. A start of twenty commands would else take an hour to find out that nobody answers.
+  class OneSilence {
+   public:
+    explicit OneSilence(CommandRunner& runner) : runner_(runner) { runner.limitSilence(Silence()); }
+    ~OneSilence() { runner_.limitSilence({}); }
+    OneSilence(const OneSilence&) = delete;
+    OneSilence& operator=(const OneSilence&) = delete;
+
+   private:
+    CommandRunner& runner_;
+  };
   Motion motion() const;             // as the settings have it
   bool poll(SensorRecord& sensors);  // false: no answer
 
@@ -62,7 +75,15 @@ class CommandRunner {
   void setLinkLost(bool lost) { linkLost_ = lost; }
 
  private:
+  struct Silence {
+    bool isOver = false;  // a whole time-out, with this result
+    int returned = 0;
+    std::int32_t result = 0;
+  };
+
+  void limitSilence(std::optional<Silence> limit);
   Answer send(const CommandRow& row, std::span<const Byte> data, bool plainSystemInfo);
+  int execute(const DEV_CMD& command, DEV_RESP& response, bool plainSystemInfo);
   LocalTime timeOf(const CommandRow& row);
   void take(const CommandRow& row, const Answer& answer);
   void follow(LogicalUtc::Verdict verdict);
@@ -82,8 +103,9 @@ class CommandRunner {
 
   std::atomic<std::uint8_t> statusFlags_ = 0;
   std::atomic<bool> linkLost_ = false;
-  mutable std::mutex mutex_;       // guards what follows
-  NoteSigns signs_;                // without the status flags
-  unsigned replies_ = 0;           // operation replies so far
-  std::pair<int, int> errorPath_;  // failing part and path
+  mutable std::mutex mutex_;        // guards what follows
+  NoteSigns signs_;                 // without the status flags
+  unsigned replies_ = 0;            // operation replies so far
+  std::pair<int, int> errorPath_;   // failing part and path
+  std::optional<Silence> silence_;  // as long as one is enough
 };

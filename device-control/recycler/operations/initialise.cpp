@@ -29,6 +29,7 @@ Initialiser::Initialiser(const Context& context, CommandSet& commands, UnitCheck
       pass_(context, commands) {}
 
 int Initialiser::Initialize(bool update, bool toStacker) {
+  const CommandRunner::OneSilence limit(runner_);
   if (const int result = closeOuterShutter(update)) return result;
   if (update) {
     if (const int result = updateFirmware()) return result;
