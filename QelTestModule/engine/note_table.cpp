@@ -2,6 +2,7 @@
 #include <mutex>
 
 #include "QelTestModule/engine/test_module.h"
+#include "QelTestModule/framework/base/data_model.h"
 #include "QelTestModule/framework/base/helpers/crypto_helper.h"
 #include "QelTestModule/framework/dispenser-protocols/zendar/zendar_records.h"
 #include "platform/text.h"
@@ -39,6 +40,9 @@ int CQelTestModule_BL::ParseNoteTableForCDU(Byte SC0) {
   const std::shared_lock inUse(life_);
   const bool holdsTable = main_.store && isReplyOf(*main_.row, kNoteTableReply, kNoteTableCode, SC0, 0);
   const auto table = holdsTable ? tableIn(*main_.store->findAnswer('A', kNoteTableCode, SC0)->record->data) : nullptr;
+  if (holdsTable && !table)
+    CTmDataModel::GetInstance()->log.Log("%s: its note table can't be opened with line \"0=\" of secure-channel.ini",
+                                         main_.row->word);
   const std::lock_guard lock(textMutex_);
   noteTable_ = table;
   return table != nullptr;
