@@ -4,13 +4,32 @@
 #include "QelTestModule/framework/base/protocol/device_log.h"
 #include "QelTestModule/framework/base/protocol/file_names.h"
 #include "QelTestModule/framework/base/protocol/wire.h"
+#include "QelTestModule/framework/recycler-protocols/marsk/marsk_records.h"
 #include "QelTestModule/framework/recycler-protocols/recycler_settings.h"
 
-// Type 1 stands for devices with 40 denominations, any other for 128.
+// Type 1 stands for devices with 40 denominations, any other for 128. Blocks that aren't whole records take it as a
+// third argument, for that call only.
 struct CQelMarsk_Serializer : RecordWriter {
+  using RecordWriter::Serialize;
+  int Serialize(ISerializer* to, Marsk_INIT_SET_INFO* block, int type) {
+    return RecordWriter{type}.Serialize(to, block);
+  }
+  int Serialize(ISerializer* to, Marsk_DENOMS_INFO* block, int type) { return RecordWriter{type}.Serialize(to, block); }
+
   void SetDenomSupportType(Byte type) { layout = type; }
 };
 struct CQelMarsk_DeSerializer : RecordReader {
+  using RecordReader::DeSerialize;
+  int DeSerialize(IDeSerializer* from, Marsk_INIT_SET_INFO* block, int type) {
+    return RecordReader{type}.DeSerialize(from, block);
+  }
+  int DeSerialize(IDeSerializer* from, Marsk_DENOMS_INFO* block, int type) {
+    return RecordReader{type}.DeSerialize(from, block);
+  }
+  int DeSerialize(IDeSerializer* from, Marsk_RECV_SYSTEM_INQUIRE_CST* block, int type) {
+    return RecordReader{type}.DeSerialize(from, block);
+  }
+
   Byte GetDenomSupportType() const { return static_cast<Byte>(layout); }
 };
 

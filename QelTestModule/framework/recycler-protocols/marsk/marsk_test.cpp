@@ -94,6 +94,12 @@ TEST_F(Marsk, FirmwareDecidesTheLayout) {
   CCountingSerializer counter;
   writer.Serialize(&counter, &store->get<Marsk_SEND_INIT_SET>());
   EXPECT_EQ(counter.GetSerializedBytes(), 2509);
+  Marsk_INIT_SET_INFO settings;
+  for (const auto& [type, size] : {std::pair(1, 896), {0, 2480}, {2, 2480}}) {
+    CCountingSerializer blocks;
+    writer.Serialize(&blocks, &settings, type);
+    EXPECT_EQ(blocks.GetSerializedBytes(), size) << type;
+  }
 
   ASSERT_TRUE(receive('V', systemAnswer("V010601", 11'265)));
   EXPECT_EQ(store->GetDenomCount(), 128u);
