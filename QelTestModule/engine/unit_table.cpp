@@ -185,7 +185,8 @@ constexpr auto kUnits = [] {
   krellan.downloads = kNamedMainPrograms;
   krellan.logKinds = "COM TRACE SENSOR";
 
-  const auto obrix = acceptor("Obrix", "Yandro", kObrixVersions, kObrixStore);
+  auto obrix = acceptor("Obrix", "Yandro", kObrixVersions, kObrixStore);
+  obrix.hasOneBoard = true;
 
   auto drosk = acceptor("Drosk", "", kDroskVersions, kDroskStore);
   drosk.slow = drosk.restarting = "U";
@@ -193,6 +194,7 @@ constexpr auto kUnits = [] {
 
   auto trilsa = dispenser("Trilsa", kTrilsaVersions, kTrilsaStore);
   trilsa.layout = kTrilsaRecords;
+  trilsa.hasOneBoard = true;
   trilsa.downloads = kTrilsa;
   auto wemble = dispenser("Wemble", kWembleVersions, kTrilsaStore);
   wemble.settings = wemble.device = "Trilsa";

@@ -65,6 +65,7 @@ struct UnitRow {
   std::array<Byte, 2> noteTable = {};  // types of code 'D' that write and read a note table
   EncryptionSign encryption = {};
 
+  bool hasOneBoard = false;  // files that name no board are for it
   std::span<const DownloadRow> downloads = {};
   std::span<const Filling> downloadFill = {};
   Byte downloadSC1 = 0;

@@ -33,9 +33,6 @@ std::vector<std::string> partsOf(std::string_view text, char separator) {
 
 const char* nameOf(UnitNumber unit) { return unit == kMainUnit ? "main unit" : "bill checker"; }
 
-// Files that name no board are for the only one that these have.
-bool hasOneBoard(std::string_view unit) { return unit == "Obrix" || unit == "Trilsa"; }
-
 // "THIS\fw" lies below the application folder.
 std::string pathFrom(std::string_view value) {
   const std::string path = nativePath(value);
@@ -155,7 +152,7 @@ std::vector<ArgumentCommand::File> ArgumentCommand::filesFor(const std::string& 
   for (const auto& name : names) {
     const auto program = GetEPTypeFromFileName(name);
     auto target = board == "MAIN" ? GetBoardTypeFromFileName(name) : std::string_view(board == "BC" ? "BC" : "");
-    if (target.empty() && board == "MAIN" && hasOneBoard(arguments_.unit)) target = board;
+    if (target.empty() && board == "MAIN" && unitRowOf(arguments_.unit)->hasOneBoard) target = board;
     if (!program.empty() && !target.empty())
       files.push_back({path + '/' + name, std::string(target), std::string(program)});
   }

@@ -3,7 +3,7 @@
 
 #include "QelTestModule/framework/base/protocol/device_log.h"
 
-inline constexpr DeviceLogAnswer kRecyclerDeviceLogs[] = {
+inline constexpr UnitLogAnswer kRecyclerUnitLogs[] = {
     {'L', 0, 'T', 36, kSizeInCommonHead},
     {'L', 1, 'S', 36, kSizeInCommonHead, true},
     {'L', 2, 'R', 36, kSizeInCommonHead},
@@ -12,7 +12,7 @@ inline constexpr DeviceLogAnswer kRecyclerDeviceLogs[] = {
 constexpr LogRules recyclerLog(std::string_view model) {
   return {.model = model,
           .kinds = kCommonKinds,
-          .deviceLogs = kRecyclerDeviceLogs,
+          .unitLogs = kRecyclerUnitLogs,
           .declaresKinds = false,
           .passing = "G",
           .unit = "5"};

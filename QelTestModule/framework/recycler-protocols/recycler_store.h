@@ -1,13 +1,15 @@
 // What the stores of the recyclers have beyond any store: places inside the last command and answer of a key, and the
 // blocks kept from the last answers that carried them.
 //
-// A model lists its types and tells which answers leave their common block behind:
+// A model lists its types and tells which answers leave their common block behind. One that keeps none has no such
+// function, and one that keeps no settings names no type for them:
 //
 //   struct SorvelModel : CommonHeadModel<Sorvel_BULK_SEND_DATA_HEAD, ...> {
 //     static bool keepsCommon(int code) { return true; }
 //   };
 #pragma once
 
+#include <concepts>
 #include <string>
 
 #include "QelTestModule/framework/base/codec/frame_heads.h"
@@ -18,7 +20,9 @@
 inline constexpr ReplyRule kRecyclerReply{
     .status = 8, .error = 9, .errorSize = 6, .letter = "5", .silentWhenGood = true, .controlClasses = "BPS"};
 
-template <class SendDataHead, class RecvDataHead, class CommonBlock, class Settings>
+struct NoSettings {};
+
+template <class SendDataHead, class RecvDataHead, class CommonBlock, class Settings = NoSettings>
 struct CommonHeadModel {
   using BulkSendHead = TM_BULK_SEND_HEAD;
   using BulkSendDataHead = SendDataHead;
@@ -43,6 +47,9 @@ class RecyclerAnswers : public CommandStore {
 // All pointers are null when the key has no such part.
 template <class Model>
 class RecyclerStore : public RecyclerAnswers {
+  static constexpr bool kKeepsCommon = requires { Model::keepsCommon(0); };
+  static constexpr bool kKeepsSettings = !std::same_as<typename Model::InitSet, NoSettings>;
+
  public:
   auto* GetBulkSendHead(Byte group, Byte code, Byte type) const {
     return inCommand<typename Model::BulkSendHead>({group, code, type});
@@ -65,17 +72,27 @@ class RecyclerStore : public RecyclerAnswers {
   }
 
   // Of the last answers that carried them.
-  const typename Model::Common& commonResponse() const { return common_; }
-  const typename Model::InitSet& initialSettings() const { return initSet_; }
+  const typename Model::Common& commonResponse() const
+    requires kKeepsCommon
+  {
+    return common_;
+  }
+  const typename Model::InitSet& initialSettings() const
+    requires kKeepsSettings
+  {
+    return initSet_;
+  }
 
  protected:
   int decoded(const Row& answer, IDeSerializer&) override {
     if (enciphered(answer)) return 1;
     const StoredRecord& record = *answer.record;
-    if (record.common && Model::keepsCommon(answer.code))
-      common_ = *static_cast<typename Model::Common*>(record.common);
+    if constexpr (kKeepsCommon)
+      if (record.common && Model::keepsCommon(answer.code))
+        common_ = *static_cast<typename Model::Common*>(record.common);
     const bool isGood = answer.at(kRecyclerReply.status) == 'O';  // a refusal tells the state, but no settings
-    if (record.initSet && isGood) initSet_ = *static_cast<typename Model::InitSet*>(record.initSet);
+    if constexpr (kKeepsSettings)
+      if (record.initSet && isGood) initSet_ = *static_cast<typename Model::InitSet*>(record.initSet);
     return 1;
   }
 

@@ -101,8 +101,11 @@ std::string kept(std::string_view codes, std::size_t place) {
   for (const char code : codes) {
     Store store;
     taken(store, static_cast<Byte>(code), 0, frameOf(40'000, {{8, 'O'}, {place, 0xA5}}));
-    const auto first = [](const auto& block) { return *reinterpret_cast<const Byte*>(&block); };
-    if (first(store.commonResponse()) == 0xA5 || first(store.initialSettings()) == 0xA5) found += code;
+    const auto isMarked = [](const auto& block) { return *reinterpret_cast<const Byte*>(&block) == 0xA5; };
+    bool keeps = false;
+    if constexpr (requires { store.commonResponse(); }) keeps = isMarked(store.commonResponse());
+    if constexpr (requires { store.initialSettings(); }) keeps = keeps || isMarked(store.initialSettings());
+    if (keeps) found += code;
   }
   return found;
 }

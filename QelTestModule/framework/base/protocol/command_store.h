@@ -35,7 +35,8 @@ struct CommandKey {
   Byte SC1 = 0;
 };
 
-// A record of any type, as a store keeps it. Members with the names below are found by themselves.
+// A record of any type, as a store keeps it. Members with the names below are found by themselves. A record whose
+// `common` or `initSet` a store is to pass over has a constant `kHidesCommon` or `kHidesInitSet`.
 class StoredRecord {
  public:
   virtual ~StoredRecord() = default;
@@ -61,10 +62,10 @@ class StoredRecord {
     start = reinterpret_cast<Byte*>(&record);
     if constexpr (requires { record.dataHead; }) dataHead = &record.dataHead;
     if constexpr (requires { record.fixed.dataHead; }) dataHead = &record.fixed.dataHead;
-    if constexpr (requires { record.common; }) common = &record.common;
+    if constexpr (requires { record.common; } && !requires { Record::kHidesCommon; }) common = &record.common;
     if constexpr (requires { record.outcome.common; }) common = &record.outcome.common;
     if constexpr (requires { record.sensor; }) sensor = &record.sensor;
-    if constexpr (requires { record.initSet; }) initSet = &record.initSet;
+    if constexpr (requires { record.initSet; } && !requires { Record::kHidesInitSet; }) initSet = &record.initSet;
     if constexpr (requires { record.foot; }) foot = &record.foot;
     if constexpr (requires { requires std::same_as<decltype(record.data), std::vector<Byte>>; }) data = &record.data;
   }

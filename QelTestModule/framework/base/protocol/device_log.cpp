@@ -67,17 +67,17 @@ int DeviceLog::LogRecvBulk(Byte controlId, Byte bulkId, const Byte* subCodes, co
 }
 
 int DeviceLog::received(const AnswerFrame& answer) {
-  bool isDeviceLog = false;
-  for (const DeviceLogAnswer& log : rules_.deviceLogs) {
+  bool isUnitLog = false;
+  for (const UnitLogAnswer& log : rules_.unitLogs) {
     if (log.code != answer.code) continue;
-    if (log.type == answer.type) return logDeviceLog(log, answer);
-    isDeviceLog = true;
+    if (log.type == answer.type) return logUnitLog(log, answer);
+    isUnitLog = true;
   }
-  if (isDeviceLog && !rules_.otherDeviceLogs) return -1;
+  if (isUnitLog && !rules_.otherUnitLogs) return -1;
 
   const std::size_t errorEnd = rules_.errorPlace + rules_.errorSize;
   const bool passes = rules_.passing.find(static_cast<char>(answer.code)) != std::string_view::npos;
-  if (!isDeviceLog && !passes && answer.bytes.size() >= errorEnd) {
+  if (!isUnitLog && !passes && answer.bytes.size() >= errorEnd) {
     lastCode_ = printable(answer.bytes.first(1));
     lastError_ = printable(answer.bytes.subspan(rules_.errorPlace, rules_.errorSize));
     if (!lastError_.empty()) lastError_.insert(0, rules_.unit);
@@ -85,7 +85,7 @@ int DeviceLog::received(const AnswerFrame& answer) {
   return logReceived(answer.bytes, 'C', rules_.bulkHead);
 }
 
-int DeviceLog::logDeviceLog(const DeviceLogAnswer& log, const AnswerFrame& answer) {
+int DeviceLog::logUnitLog(const UnitLogAnswer& log, const AnswerFrame& answer) {
   std::int64_t size = std::ssize(answer.bytes);
   if (log.size.width > 0) {
     const std::int64_t told = numberAt(answer.bytes, log.size.place, log.size.width);

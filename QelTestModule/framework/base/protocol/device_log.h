@@ -37,7 +37,7 @@ struct ToldSize {
 inline constexpr ToldSize kSizeInCommonHead{.place = 4, .width = 3, .more = 7};  // `following` of TM_BULK_RECV_HEAD
 
 // A log that the device keeps itself and sends as an answer.
-struct DeviceLogAnswer {
+struct UnitLogAnswer {
   Byte code, type;
   char kind;
   int head;  // bytes before the log itself
@@ -48,12 +48,12 @@ struct DeviceLogAnswer {
 struct LogRules {
   std::string_view model;
   std::span<const LogKind> kinds;
-  std::span<const DeviceLogAnswer> deviceLogs{};
+  std::span<const UnitLogAnswer> unitLogs{};
   bool declaresKinds = true;     // in Initialize; else SetLogType does
   bool polls = false;            // control frames of class 'P' are logged
   bool otherSent = true;         // bulk commands of classes other than 'A'
   bool otherReceived = false;    // and their answers
-  bool otherDeviceLogs = false;  // answers with a device log's code, but of another type
+  bool otherUnitLogs = false;    // answers with a unit log's code, but of another type
   std::string_view shortened{};  // class 'A' commands of which only the first bytes are logged: firmware
   int shortenedSize = 8;
   std::string_view passing{};  // codes whose answers don't count as the last one
@@ -121,14 +121,14 @@ class DeviceLog : public IQelUsbLog, public ModelLog {
  protected:
   virtual int received(const AnswerFrame& answer);
 
-  // Of a device log that is `named`, and the bytes before the log itself.
-  virtual std::string nameOf(const DeviceLogAnswer&) const { return lastAnswer(); }
-  virtual int headOf(const DeviceLogAnswer& log, const AnswerFrame&) const { return log.head; }
+  // Of a unit log that is `named`, and the bytes before the log itself.
+  virtual std::string nameOf(const UnitLogAnswer&) const { return lastAnswer(); }
+  virtual int headOf(const UnitLogAnswer& log, const AnswerFrame&) const { return log.head; }
   std::string lastAnswer(const char* between = "_") const { return lastCode_ + between + lastError_; }  // "V_5123456"
 
  private:
   int control(Byte controlId, std::string_view direction, const Byte* frame, int count);
-  int logDeviceLog(const DeviceLogAnswer& log, const AnswerFrame& answer);
+  int logUnitLog(const UnitLogAnswer& log, const AnswerFrame& answer);
 
   std::string lastCode_, lastError_;
 };

@@ -7,7 +7,10 @@
 // told in the toolkit log; the earlier file of that name stays.
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <ctime>
+#include <initializer_list>
 #include <map>
 #include <memory>
 #include <string>
@@ -59,9 +62,25 @@ inline constexpr UploadKind kDumpUpload{.time = UploadTime::Dumps, .folder = She
 
 enum class Keep { Always, NoteImages, SerialImages };  // which save mode decides: 0 none, 1 flagged notes, 2 all
 
+// Type bytes of answers. None stands for all.
+class UploadTypes {
+ public:
+  constexpr UploadTypes(std::initializer_list<Byte> types) : count_(types.size()) {
+    std::ranges::copy(types, types_.begin());
+  }
+  constexpr bool hold(Byte type) const {
+    const auto end = types_.begin() + count_;
+    return count_ == 0 || std::find(types_.begin(), end, type) != end;
+  }
+
+ private:
+  std::array<Byte, 4> types_{};
+  std::size_t count_;
+};
+
 struct UploadRow {
   Byte code;
-  std::string_view types;  // type bytes; empty: all
+  UploadTypes types;
   // Null: nothing is written, but the frame is logged as an upload is.
   void (*run)(UploadLog&, const UploadRow&, const AnswerFrame&) = nullptr;
   NameBuilder<const std::string&> folder{};
@@ -71,9 +90,7 @@ struct UploadRow {
   Keep keep = Keep::Always;
   std::string_view what{};  // in front of the path, where one answer fills several files
 
-  bool serves(const AnswerFrame& answer) const {
-    return code == answer.code && (types.empty() || types.find(static_cast<char>(answer.type)) != types.npos);
-  }
+  bool serves(const AnswerFrame& answer) const { return code == answer.code && types.hold(answer.type); }
 };
 
 struct UploadRules {

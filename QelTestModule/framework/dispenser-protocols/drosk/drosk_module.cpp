@@ -21,7 +21,7 @@ constexpr LogKind kKinds[] = {kDispenserKinds[0],
                               kDispenserKinds[2],
                               {'M', "", "_MICR", "MICR"},
                               {'W', "", "_UltraWave", "WAVE"}};
-constexpr DeviceLogAnswer kDeviceLogs[] = {
+constexpr UnitLogAnswer kUnitLogs[] = {
     {'L', 0, 'T', 48},
     {.code = 'L', .type = 1, .kind = 'S', .head = 48, .named = true},
     {.code = 'L', .type = kMicrLog, .kind = 'M', .head = 48, .named = true},
@@ -29,7 +29,7 @@ constexpr DeviceLogAnswer kDeviceLogs[] = {
 };
 constexpr LogRules kLog{.model = "Drosk",
                         .kinds = kKinds,
-                        .deviceLogs = kDeviceLogs,
+                        .unitLogs = kUnitLogs,
                         .otherSent = false,
                         .shortened = "U",
                         .shortenedSize = kLoggedOfLarge,
@@ -91,7 +91,7 @@ int CQelDrosk_Log::received(const AnswerFrame& answer) {
   return DeviceLog::received(answer);
 }
 
-std::string CQelDrosk_Log::nameOf(const DeviceLogAnswer& log) const {
+std::string CQelDrosk_Log::nameOf(const UnitLogAnswer& log) const {
   if (log.type != kMicrLog) return lastAnswer();
   return formatted("%s%s_%dx_%s_%s", lastAnswer(), fontWord(micrFont_), micrMagnification_ == 1 ? 1 : 4, noteNumber_,
                    noteDirection_);

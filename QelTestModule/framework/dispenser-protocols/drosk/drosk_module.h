@@ -21,7 +21,7 @@ class CQelDrosk_Log : public DeviceLog {
 
  protected:
   int received(const AnswerFrame& answer) override;
-  std::string nameOf(const DeviceLogAnswer& log) const override;
+  std::string nameOf(const UnitLogAnswer& log) const override;
 
  private:
   void followVersion(const AnswerFrame& answer);

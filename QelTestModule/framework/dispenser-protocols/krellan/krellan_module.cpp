@@ -4,11 +4,11 @@
 
 namespace {
 
-constexpr DeviceLogAnswer kDeviceLogs[] = {{'L', 0, 'T', 48},
-                                           {.code = 'L', .type = 1, .kind = 'S', .head = 48, .named = true}};
+constexpr UnitLogAnswer kUnitLogs[] = {{'L', 0, 'T', 48},
+                                       {.code = 'L', .type = 1, .kind = 'S', .head = 48, .named = true}};
 constexpr LogRules kLog{.model = "Krellan",
                         .kinds = kDispenserKinds,
-                        .deviceLogs = kDeviceLogs,
+                        .unitLogs = kUnitLogs,
                         .declaresKinds = false,
                         .otherSent = false,
                         .unit = "I"};

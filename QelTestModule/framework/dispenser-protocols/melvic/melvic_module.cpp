@@ -4,13 +4,13 @@
 
 namespace {
 
-constexpr DeviceLogAnswer kDeviceLogs[] = {
+constexpr UnitLogAnswer kUnitLogs[] = {
     {'L', 0, 'T', 64},
     {.code = 'L', .type = 1, .kind = 'S', .head = 68, .size = {.place = 64, .width = 4, .more = 68}, .named = true},
 };
 constexpr LogRules kLog{.model = "Melvic",
                         .kinds = kDispenserKinds,
-                        .deviceLogs = kDeviceLogs,
+                        .unitLogs = kUnitLogs,
                         .declaresKinds = false,
                         .otherSent = false,
                         .unit = "I"};

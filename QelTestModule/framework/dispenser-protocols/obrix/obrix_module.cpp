@@ -4,10 +4,10 @@
 
 namespace {
 
-constexpr DeviceLogAnswer kDeviceLogs[] = {{'L', 0, 'T', 64},
-                                           {.code = 'L', .type = 1, .kind = 'S', .head = 64, .named = true}};
+constexpr UnitLogAnswer kUnitLogs[] = {{'L', 0, 'T', 64},
+                                       {.code = 'L', .type = 1, .kind = 'S', .head = 64, .named = true}};
 constexpr LogRules kLog{
-    .model = "Obrix", .kinds = kDispenserKinds, .deviceLogs = kDeviceLogs, .otherSent = false, .unit = "I"};
+    .model = "Obrix", .kinds = kDispenserKinds, .unitLogs = kUnitLogs, .otherSent = false, .unit = "I"};
 
 }  // namespace
 
@@ -17,7 +17,7 @@ int CQelObrix_Log::received(const AnswerFrame& answer) {
   return take<Obrix_RECV_VERSIONREAD, Obrix_RECV_DEPOSIT_CHECK>(answer);
 }
 
-int CQelObrix_Log::headOf(const DeviceLogAnswer& log, const AnswerFrame& answer) const {
+int CQelObrix_Log::headOf(const UnitLogAnswer& log, const AnswerFrame& answer) const {
   Obrix_BULK_RECV_HEAD head;
   readAnswer(answer, head);  // what did not come stays zero
   return log.head + (interfaceOf(head) == kThreeCassettes ? int{sizeof(Obrix_BULK_RECV_SENDDATA2)} : 0);

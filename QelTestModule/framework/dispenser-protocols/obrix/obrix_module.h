@@ -10,7 +10,7 @@ class CQelObrix_Log : public DepositLog {
 
  protected:
   int received(const AnswerFrame& answer) override;
-  int headOf(const DeviceLogAnswer& log, const AnswerFrame& answer) const override;
+  int headOf(const UnitLogAnswer& log, const AnswerFrame& answer) const override;
 };
 
 struct CQelObrix_Util {

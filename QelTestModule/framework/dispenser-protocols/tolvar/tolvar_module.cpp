@@ -14,20 +14,20 @@ namespace {
 
 using Util = CQelTolvar_Util;
 
-constexpr DeviceLogAnswer kDeviceLogs[] = {
+constexpr UnitLogAnswer kUnitLogs[] = {
     {.code = 'L', .type = 0, .kind = 'T', .head = 24, .size = {.place = 5, .width = 4, .more = 9}}};
 constexpr LogRules kLog{.model = "Tolvar",
                         .kinds = kDispenserKinds.first(2),
-                        .deviceLogs = kDeviceLogs,
+                        .unitLogs = kUnitLogs,
                         .otherReceived = true,
-                        .otherDeviceLogs = true,
+                        .otherUnitLogs = true,
                         .shortened = "D"};
 
 std::string folderOfNotes(std::time_t time, const std::string& name, const std::string& serial) {
   return Util::GetEachPath(name, time, serial);
 }
 constexpr UploadRow kRows[] = {{.code = 'O',
-                                .types = "\2",
+                                .types = {2},
                                 .run = CQelTolvar_Log::savesNote,
                                 .folder = folderOfNotes,
                                 .title = upload_titles::kNote}};

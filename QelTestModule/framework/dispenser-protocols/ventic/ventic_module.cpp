@@ -5,9 +5,9 @@
 namespace {
 
 // The types are characters here.
-constexpr DeviceLogAnswer kDeviceLogs[] = {{'L', '0', 'T', 24},
-                                           {.code = 'L', .type = '1', .kind = 'S', .head = 24, .named = true}};
-constexpr LogRules kLog{.model = "Ventic", .kinds = kDispenserKinds, .deviceLogs = kDeviceLogs, .otherSent = false};
+constexpr UnitLogAnswer kUnitLogs[] = {{'L', '0', 'T', 24},
+                                       {.code = 'L', .type = '1', .kind = 'S', .head = 24, .named = true}};
+constexpr LogRules kLog{.model = "Ventic", .kinds = kDispenserKinds, .unitLogs = kUnitLogs, .otherSent = false};
 
 }  // namespace
 

@@ -15,13 +15,13 @@ constexpr LogKind kKinds[] = {kDispenserKinds[0],
                               kDispenserKinds[2],
                               {'D', "", "_DoubleSensor", "DSEN", "D0"},
                               {'N', "", "_NoteInfo", "NI", "E0"}};
-constexpr DeviceLogAnswer kDeviceLogs[] = {
+constexpr UnitLogAnswer kUnitLogs[] = {
     {'M', kRawData, 'N', 100, kSizeInCommonHead},
     {'M', 0x20, 'S', 100, kSizeInCommonHead, true},
     {'M', kDoubleSensor, 'D', 100, kSizeInCommonHead, true},
     {'M', 0x40, 'T', 100, kSizeInCommonHead},
 };
-constexpr LogRules kLog{.model = "Zendar", .kinds = kKinds, .deviceLogs = kDeviceLogs};
+constexpr LogRules kLog{.model = "Zendar", .kinds = kKinds, .unitLogs = kUnitLogs};
 
 // Null: the frame is not this record, or was cut.
 template <class Record>
@@ -66,7 +66,7 @@ int CQelZendar_Log::received(const AnswerFrame& answer) {
   return DeviceLog::received(answer);
 }
 
-std::string CQelZendar_Log::nameOf(const DeviceLogAnswer& log) const {
+std::string CQelZendar_Log::nameOf(const UnitLogAnswer& log) const {
   return lastAnswer(log.type == kDoubleSensor ? "_D_" : "_");
 }
 

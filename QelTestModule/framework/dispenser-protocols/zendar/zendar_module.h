@@ -25,7 +25,7 @@ class CQelZendar_Log : public SingleFileLog<> {
 
  protected:
   int received(const AnswerFrame& answer) override;
-  std::string nameOf(const DeviceLogAnswer& log) const override;
+  std::string nameOf(const UnitLogAnswer& log) const override;
 
   // Both take a whole answer to 'M', of type 0x10 and 0x30, and give 1 when it has arrived where it should.
   int MakeDispenseLogToCSV(const Byte* frame, int count);

@@ -12,7 +12,6 @@ struct DranicModel {
   using Common = Dranic_COMMON_RESPONSE;
   using Sensor = Dranic_COMMON_RESPONSE_SENSOR;
   using InitSet = Dranic_INIT_SET_INFO;
-  static bool keepsCommon(int) { return false; }
 };
 
 class CQelDranic_Data : public RecyclerStore<DranicModel> {

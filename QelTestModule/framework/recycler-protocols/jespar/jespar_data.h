@@ -5,9 +5,7 @@
 #include "QelTestModule/framework/recycler-protocols/recycler_store.h"
 
 struct JesparModel : CommonHeadModel<Jespar_BULK_SEND_DATA_HEAD, Jespar_BULK_RECV_DATA_HEAD, Jespar_COMMON_RESPONSE,
-                                     Jespar_INIT_SET_INFO> {
-  static bool keepsCommon(int) { return false; }
-};
+                                     Jespar_INIT_SET_INFO> {};
 
 class CQelJespar_Data : public RecyclerStore<JesparModel> {
  public:

@@ -5,9 +5,7 @@
 #include "QelTestModule/framework/recycler-protocols/recycler_store.h"
 
 struct MarskModel : CommonHeadModel<Marsk_BULK_SEND_DATA_HEAD, Marsk_BULK_RECV_DATA_HEAD, Marsk_COMMON_RESPONSE,
-                                    Marsk_INIT_SET_INFO> {
-  static bool keepsCommon(int) { return false; }
-};
+                                    Marsk_INIT_SET_INFO> {};
 
 class CQelMarsk_Data : public RecyclerStore<MarskModel> {
  public:

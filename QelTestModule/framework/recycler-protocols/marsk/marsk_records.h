@@ -191,12 +191,12 @@ struct Marsk_RECV_WITHDRAWAL_REJECT : MarskGenericAnswer {};
 struct Marsk_RECV_RETRACT_INTEGRATION : MarskGenericAnswer {};
 struct Marsk_RECV_MODULE_TEST : MarskGenericAnswer {};
 
-// A move tells nothing of the whole device, so its block is not called `common`, by which a store finds that.
 struct MarskMoveAnswer : Structured<MarskMoveAnswer> {
+  static constexpr bool kHidesCommon = true;  // a move tells nothing of the whole device
   TM_BULK_RECV_HEAD head;
   Marsk_BULK_RECV_DATA_HEAD dataHead;
-  Marsk_COMMON_RESPONSE moved;
-  void fields(Wire& wire) { wire(head, dataHead, moved); }
+  Marsk_COMMON_RESPONSE common;
+  void fields(Wire& wire) { wire(head, dataHead, common); }
 };
 struct Marsk_RECV_MOVE_RC2TE : MarskMoveAnswer {};
 struct Marsk_RECV_MOVE_TE2RC : MarskMoveAnswer {};

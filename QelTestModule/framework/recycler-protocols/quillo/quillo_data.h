@@ -4,8 +4,7 @@
 #include "QelTestModule/framework/recycler-protocols/quillo/quillo_records.h"
 #include "QelTestModule/framework/recycler-protocols/recycler_store.h"
 
-struct QuilloModel : CommonHeadModel<Quillo_BULK_SEND_DATA_HEAD, Quillo_BULK_RECV_DATA_HEAD, Quillo_COMMON_RESPONSE,
-                                     Quillo_INIT_SET_INFO> {
+struct QuilloModel : CommonHeadModel<Quillo_BULK_SEND_DATA_HEAD, Quillo_BULK_RECV_DATA_HEAD, Quillo_COMMON_RESPONSE> {
   static bool keepsCommon(int) { return true; }
 };
 

@@ -7,10 +7,10 @@ namespace {
 // Those of the other recyclers, and the log of the bill checker inside.
 constexpr LogKind kKinds[] = {
     kCommonKinds[0], kCommonKinds[1], kCommonKinds[2], kCommonKinds[3], {'B', "TIBRANT", "_TIBRANT", "TIBRANT"}};
-constexpr DeviceLogAnswer kDeviceLogs[] = {
-    kRecyclerDeviceLogs[0], kRecyclerDeviceLogs[1], kRecyclerDeviceLogs[2], {'L', 3, 'B', 36, kSizeInCommonHead}};
+constexpr UnitLogAnswer kUnitLogs[] = {
+    kRecyclerUnitLogs[0], kRecyclerUnitLogs[1], kRecyclerUnitLogs[2], {'L', 3, 'B', 36, kSizeInCommonHead}};
 
-constexpr LogRules kLog{.model = "Quillo", .kinds = kKinds, .deviceLogs = kDeviceLogs, .unit = "5"};
+constexpr LogRules kLog{.model = "Quillo", .kinds = kKinds, .unitLogs = kUnitLogs, .unit = "5"};
 
 }  // namespace
 

@@ -158,11 +158,11 @@ struct Quillo_RECV_NOTE_NUM_REGISTER_INQUIRE : RegisterAnswer<TM_BULK_RECV_HEAD,
 struct Quillo_RECV_LOG_READ : RecyclerLogAnswer<Quillo_BULK_RECV_DATA_HEAD> {};
 struct Quillo_RECV_EEPROM_READ_WIRTE : EepromAnswer<Quillo_BULK_RECV_DATA_HEAD, 3, Quillo_EEPROM_READ_DATA> {};
 
-// The store keeps no copy of the settings, so they are not called `initSet`, by which it would find them.
 struct Quillo_RECV_INIT_SET {
+  static constexpr bool kHidesInitSet = true;  // the store keeps no copy of the settings
   TM_BULK_RECV_HEAD head;
   Quillo_BULK_RECV_DATA_HEAD dataHead;
-  Quillo_INIT_SET_INFO settings;
+  Quillo_INIT_SET_INFO initSet;
 };
 struct Quillo_RECV_INIT_INQUIRE : Quillo_RECV_INIT_SET {
   Bytes<16> rest;

@@ -4,13 +4,13 @@ namespace {
 
 constexpr std::size_t kHead = 9, kBothHeads = 24;
 
-constexpr DeviceLogAnswer kDeviceLogs[] = {{.code = 'K', .type = 0, .kind = 'S', .head = kHead, .named = true},
-                                           {'Y', 0, 'T', kHead}};
+constexpr UnitLogAnswer kUnitLogs[] = {{.code = 'K', .type = 0, .kind = 'S', .head = kHead, .named = true},
+                                       {'Y', 0, 'T', kHead}};
 
 // It has no log of the recycling unit.
 constexpr LogRules kLog{.model = "Tazel",
                         .kinds = std::span(kCommonKinds).first(3),
-                        .deviceLogs = kDeviceLogs,
+                        .unitLogs = kUnitLogs,
                         .unit = "5",
                         .errorPlace = 15,
                         .errorSize = 7};
@@ -19,10 +19,10 @@ constexpr LogRules kLog{.model = "Tazel",
 
 CQelTazel_Log::CQelTazel_Log() : DeviceLog(kLog) {}
 
-// The code alone tells a device log, whatever the type byte.
+// The code alone tells a unit log, whatever the type byte.
 int CQelTazel_Log::received(const AnswerFrame& answer) {
-  const bool isDeviceLog = answer.code == 'K' || answer.code == 'Y';
-  if (answer.bytes.size() < (isDeviceLog ? kHead : kBothHeads)) return -1;
+  const bool isUnitLog = answer.code == 'K' || answer.code == 'Y';
+  if (answer.bytes.size() < (isUnitLog ? kHead : kBothHeads)) return -1;
   return DeviceLog::received({.code = answer.code, .type = 0, .bytes = answer.bytes});
 }
 

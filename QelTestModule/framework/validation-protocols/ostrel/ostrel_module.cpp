@@ -36,8 +36,13 @@ void savesPictures(UploadLog& log, const UploadRow& row, const AnswerFrame& answ
 constexpr UploadKind kBackupUpload{.time = UploadTime::Backups, .folder = Shelf::None, .list = Shelf::Backups};
 
 constexpr UploadRow kRows[] = {
-    {'F', "\x22\x23", savesPictures, Util::GetImagePath, Util::GetImageFile},
-    {'F', "\x25", saves<Ostrel_BULK_RECV_UPLOAD_CALIBRATION_DATA>, Util::GetBackupPath, Util::GetBackupFile, "",
+    {'F', {0x22, 0x23}, savesPictures, Util::GetImagePath, Util::GetImageFile},
+    {'F',
+     {0x25},
+     saves<Ostrel_BULK_RECV_UPLOAD_CALIBRATION_DATA>,
+     Util::GetBackupPath,
+     Util::GetBackupFile,
+     "",
      kBackupUpload},
 };
 constexpr UploadRules kUploads{.rows = kRows, .listsFiles = true};

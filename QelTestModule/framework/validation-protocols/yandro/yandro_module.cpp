@@ -9,13 +9,13 @@ namespace {
 
 using Util = CQelYandro_Util;
 
-constexpr DeviceLogAnswer kDeviceLogs[] = {{'F', 0x30, 'T', 512}, {'F', 0x31, 'S', 512}};
+constexpr UnitLogAnswer kUnitLogs[] = {{'F', 0x30, 'T', 512}, {'F', 0x31, 'S', 512}};
 constexpr LogRules kLog{.model = Util::kModel,
                         .kinds = std::span(kCommonKinds).first(3),
-                        .deviceLogs = kDeviceLogs,
+                        .unitLogs = kUnitLogs,
                         .polls = true,
                         .otherSent = false,
-                        .otherDeviceLogs = true,
+                        .otherUnitLogs = true,
                         .controlHead = 64,
                         .bulkHead = 44};
 
@@ -62,9 +62,9 @@ void savesPlanes(UploadLog& log, const UploadRow& row, const AnswerFrame& answer
 }
 
 constexpr UploadRow kRows[] = {
-    {'F', "\x22\x23", savesNotes, Util::Get50DpiImagePath, Util::Get50DpiImageFile},
+    {'F', {0x22, 0x23}, savesNotes, Util::Get50DpiImagePath, Util::Get50DpiImageFile},
     {.code = 'F',
-     .types = "\x25\x26",
+     .types = {0x25, 0x26},
      .run = savesPlanes,
      .folder = Util::Get200DpiImagePath,
      .kind = {.folder = Shelf::Planes, .list = Shelf::Planes}},
