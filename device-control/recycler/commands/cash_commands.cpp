@@ -242,8 +242,8 @@ StoreBody CashCommands::storeRequest() {
 
 int CashCommands::rollBack(CountFor purpose) {
   const auto before = units_.table();
-  SensorRecord sensors{};
-  runner_.poll(sensors);
+  SensorRecord sensors;
+  if (!runner_.poll(sensors)) sensors = runner_.lastSensors();  // without an answer the escrow isn't empty
   const auto answer =
       runner_.run(commands::kRollBack, {.motion = runner_.motion(), .allLevels = purpose == CountFor::Signature});
   if (answer.arrived && tracksRolledBackNotes()) {

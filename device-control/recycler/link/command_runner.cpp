@@ -179,6 +179,11 @@ ReplyWords CommandRunner::lastWords() const {
   return signs_.words;
 }
 
+SensorRecord CommandRunner::lastSensors() const {
+  const std::lock_guard lock(mutex_);
+  return signs_.sensors;
+}
+
 NotePlaces CommandRunner::notePlaces() const {
   NoteSigns signs;
   {

@@ -63,10 +63,11 @@ class CommandRunner {
   Motion motion() const;             // as the settings have it
   bool poll(SensorRecord& sensors);  // false: no answer
 
-  ReplyWords lastWords() const;   // of the last operation reply
-  NotePlaces notePlaces() const;  // by that reply, and by the sensors as they are since
-  void expectNotesInEscrow();     // until the next one: an answer has counted some, whatever its signs say
-  bool hasLeftNotes() const;      // for a command that has failed: notes wait for a reject
+  ReplyWords lastWords() const;      // of the last operation reply
+  SensorRecord lastSensors() const;  // of that reply, or of a look since
+  NotePlaces notePlaces() const;     // by both
+  void expectNotesInEscrow();        // until the next one: an answer has counted some, whatever its signs say
+  bool hasLeftNotes() const;         // for a command that has failed: notes wait for a reject
 
   std::uint8_t statusFlags() const { return statusFlags_; }
   void addStatusFlags(std::uint8_t bits) { statusFlags_ |= bits; }

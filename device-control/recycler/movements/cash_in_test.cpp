@@ -310,7 +310,9 @@ TEST_P(PayingIn, AnEndIsJudgedByTheEscrowAndNotByWordsOrRefusedNotes) {
   const struct {
     bool tellsJamsOnly, isEmptied;
     int jamAfter, result;
+    bool losesLooks = false;
   } kCases[] = {{true, false, 9, 0},
+                {true, false, 9, 0, true},
                 {true, false, 1, xfs::kHardwareError},
                 {false, true, 9, xfs::kHardwareError},
                 {true, true, 9, xfs::kHardwareError}};
@@ -322,6 +324,7 @@ TEST_P(PayingIn, AnEndIsJudgedByTheEscrowAndNotByWordsOrRefusedNotes) {
       startPayIn();
       EXPECT_EQ(count({{100, 2}, {0, 1}}), "1:2");
       bench.afterCommand = [&](char sent, DEV_RESP& response) {
+        if (sent == 's' && each.losesLooks) response.data.clear();
         if (sent != mi || !each.tellsJamsOnly) return;
         putNumber(response.data, kReply + 2, 2, 0);
         putNumber(response.data, pickedFromEscrow, 2, 0);
@@ -329,6 +332,7 @@ TEST_P(PayingIn, AnEndIsJudgedByTheEscrowAndNotByWordsOrRefusedNotes) {
       if (each.isEmptied) bench.machine.clearEscrow();
       bench.machine.jamAfter(each.jamAfter);
       EXPECT_EQ(mi == '4' ? recycler->CashInRollBack() : store(*this), each.result);
+      bench.afterCommand = [](char, DEV_RESP&) {};
       bench.machine.mend();
       reset();
     }
