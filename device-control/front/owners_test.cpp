@@ -41,6 +41,9 @@ class Owners : public testing::TestWithParam<World::Kind> {
   }
   void payIn(const std::string& notes) {
     EXPECT_EQ(begin(), 0);
+    payInOn(notes);
+  }
+  void payInOn(const std::string& notes) {
     putIn(notes);
     EXPECT_EQ(run(1302), 0);
   }
@@ -215,6 +218,34 @@ TEST_P(Owners, APayInThatIsOverHasNoPartInAPayoutRetractedIntoTheSlot) {
   const Json stored = terminal.ask(1307);
   EXPECT_EQ(pay(200) + run(305, kEscrow), 0);
   EXPECT_EQ(terminal.ask(1307), stored);
+  restart();
+  EXPECT_EQ(run(305, kEscrow), 0);
+  EXPECT_EQ(terminal.ask(1307), stored);
+}
+
+// The payout on record was rejected long ago, and no list names the notes in the slot.
+TEST_P(Owners, NotesOfAnInterruptedPayInArentTakenForAnEarlierPayout) {
+  start();
+  EXPECT_EQ(pay(200, false) + run(304), 0);
+  EXPECT_EQ(begin(), 0);
+  putIn("50 1");
+  restart();
+  EXPECT_EQ(begin(), -1328);
+  EXPECT_EQ(run(307, kAnywhere), 0);
+  EXPECT_EQ(state(), 3);
+}
+
+// Its list is empty, and a retract that finds nothing would end it as if he had given none.
+TEST_P(Owners, NotesThatAreRejectedUncountedMakeThePayInUnclear) {
+  start();
+  EXPECT_EQ(begin(), 0);
+  putIn("50 1");
+  EXPECT_EQ(run(304), 0);
+  EXPECT_EQ(run(305, kRetractUnit), -316);
+  EXPECT_EQ(terminal.ask(1307)["wStatus"], 4);
+
+  EXPECT_EQ(begin() + pay(200, false) + run(304), 0);  // nobody could reach these
+  payInOn("50 1");
 }
 
 TEST_P(Owners, AReturnOfFewerNotesIsUnclear) {

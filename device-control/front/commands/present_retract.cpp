@@ -160,7 +160,12 @@ ServiceReply CQelVornDev::OnCdmReject() {
   if (hasNoPayout(picture.status))
     return refuseEmptySlot(parts_, picture, "CQelVornDev::OnCdmReject", "No items on the stacker");
   if (const int result = closeBeforeTakingBack(parts_, picture, xfs::kHardwareError); result != 0) return result;
-  return recycler_->Reject();
+  // Of notes that he has put in, no count has told yet. Those of a payout that waits were out of his reach.
+  const bool mayTakeHis = picture.record->cashIn.status == kCashInActive && holdsNotes(picture.status.output) &&
+                          !(isFromCassettes(position_.owner()) && picture.record->presentState == kNotPresented);
+  const int result = recycler_->Reject();
+  if (result == 0 && mayTakeHis) recycler_->SetCashInStatus(kCashInUnknown, xfs::kCdmReject);
+  return result;
 }
 
 ServiceReply CQelVornDev::OnCdmRetract(const RetractInput& request) {
@@ -180,7 +185,7 @@ ServiceReply CQelVornDev::OnCdmRetract(const RetractInput& request) {
     return refuseEmptySlot(parts_, before, kTag, "No items to retract");
   }
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kShutterNotClosed); result != 0) return result;
-  const bool ofPayIn = !isFromCassettes(position_.owner());
+  const bool ofPayIn = mayBePaidIn(position_.owner(), before.record->cashIn.status);
   int result = recycler_->Retract(
       {request.fwOutputPosition, kCdm.recyclerArea(request.usRetractArea), request.usIndex, ofPayIn});
   endCashIn(result == 0 ? endByRetract(before, ofPayIn) : kCashInUnknown);  // notes may still lie in the escrow
@@ -202,7 +207,7 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
       !hasNoPayout(before.status) || !isEmpty(before.status.cashInStacker) || !isEmpty(before.status.input);
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kCimShutterNotClosed); result != 0) return result;
 
-  const bool ofPayIn = !isFromCassettes(position_.owner());
+  const bool ofPayIn = mayBePaidIn(position_.owner(), before.record->cashIn.status);
   std::optional<JsonOut> out;
   int result = hasStuckNote(before.status) ? xfs::kHardwareError : xfs::kCimNoItems;
   if (seen || options_.GetForceRetract()) {

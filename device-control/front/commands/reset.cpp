@@ -67,7 +67,7 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
   if (target.refusal != 0) return target.refusal;
   parts.state.resetsIntoCassettes = target.countsAsRetracted;
   parts.state.leavesNotes = target.unit == 0;
-  target.request.ofPayIn = !isFromCassettes(parts.position.owner());
+  target.request.ofPayIn = mayBePaidIn(parts.position.owner(), before.record->cashIn.status);
 
   parts.position.takeOver();
   if (cashIn) parts.position.closeWhenEmpty(false);

@@ -72,17 +72,24 @@ TEST(NoteOwner, IsNotGuessedAtAStart) {
   const struct {
     int presentState, amount, cashInStatus, refused;
     NoteOwner owner;
-  } kCases[] = {{kNotPresented, 100, kCashInOk, 0, PayoutCustomer},
-                {kNotPresented, 100, kCashInOk, 1, PayoutCustomer},
-                {kNotPresented, 100, kCashInRolledBack, 1, Unclear},
-                {kNotPresented, 0, kCashInOk, 0, Unclear},
-                {kPresented, 100, kCashInOk, 0, Unclear}};
+    int cameIn = 6;
+  } kCases[] = {
+      {kNotPresented, 100, kCashInOk, 0, PayoutCustomer},
+      {kNotPresented, 100, kCashInOk, 1, PayoutCustomer},
+      {kNotPresented, 100, kCashInRolledBack, 1, Unclear},
+      {kNotPresented, 100, kCashInUnknown, 0, Unclear},
+      {kNotPresented, 100, kCashInUnknown, 0, PayoutCustomer, 0},
+      {kNotPresented, 0, kCashInOk, 0, Unclear},
+      {kPresented, 100, kCashInOk, 0, Unclear},
+  };
   const auto record = std::make_unique<OPERATIONINFO>();
-  for (const auto& [presentState, amount, cashInStatus, refused, owner] : kCases) {
+  record->physicalUnits.count = kUnits;
+  for (const auto& [presentState, amount, cashInStatus, refused, owner, cameIn] : kCases) {
     record->presentState = presentState;
     record->presented.amount = amount;
     record->cashIn.status = cashInStatus;
     record->cashIn.refused = refused;
+    record->physicalUnits[kRejectUnit].ulCashInCount = cameIn;
     EXPECT_EQ(ownerAtStart(*record), owner) << presentState << " " << amount << " " << cashInStatus;
   }
 }
