@@ -71,7 +71,8 @@ TEST_P(AnyTrouble, NeverRepeatsACommandOrTakesAnotherAnswer) {
       troubles += formatted(" %d(%d)x%d", int(fault.kind), fault.argument, fault.times);
     }
     SCOPED_TRACE(troubles);
-    const std::vector<Byte> data(static_cast<std::size_t>(1 + below(100)), static_cast<Byte>(round));
+    // Never zeros: their checksum is 0, which stands for none.
+    const std::vector<Byte> data(static_cast<std::size_t>(1 + below(100)), static_cast<Byte>(1 + round));
     const bool succeeded = succeeds(data, kShort);
     EXPECT_GE(device.runs('V'), succeeded ? 1 : 0);
     EXPECT_LE(device.runs('V'), code == kDevControlFailed ? 0 : 1);
@@ -79,7 +80,7 @@ TEST_P(AnyTrouble, NeverRepeatsACommandOrTakesAnotherAnswer) {
 
     device.clearFaults();
     comeBack();
-    const std::vector<Byte> next(data.size(), static_cast<Byte>(~round));
+    const std::vector<Byte> next(data.size(), static_cast<Byte>(~data[0]));
     EXPECT_TRUE(succeeds(next, kLong)) << code << " " << response.result;
     EXPECT_EQ(response.data, next);
   }

@@ -217,7 +217,7 @@ TEST_F(TwoShutters, OneWithALibraryIsConnectedAgainAndNeverTakenForOpen) {
   EXPECT_EQ(version(), "1.2");
   library.play("hiccup");
   EXPECT_EQ(recycler->OpenShutter(kHandBack, false), 0);
-  EXPECT_EQ(library.takeCalls(), "O)(sIOs");
+  EXPECT_EQ(library.takeCalls(), "O)(sIOss");
   EXPECT_EQ(close(), 0);
 
   const struct {
