@@ -31,7 +31,9 @@ void RandomDay::checkPayout() {
   if (hasPaidOut()) payout_ = now;
   const auto isOfIt = [&](const auto& note) { return note.payout == payout_ && payout_ != 0; };
   const int reached = owners_.amountWhere([&](const auto& note) { return isOfIt(note) && note.reached; });
-  const bool waits = owners_.countWhere([&](const auto& note) { return isOfIt(note) && note.place == Place::Slot; });
+  // A note that was taken and has fallen back doesn't wait.
+  const bool waits =
+      owners_.countWhere([&](const auto& note) { return isOfIt(note) && !note.reached && note.place == Place::Slot; });
   if (state == 2 && amount == 0 && payout_ != now && !waits) payout_ = 0;  // a new one has begun
   if (payout_ == 0) return;
   if ((state == 1 && amount != reached) || (state == 2 && reached != 0))
