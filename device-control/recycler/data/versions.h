@@ -19,7 +19,7 @@ struct CheckerModel {
 
 struct Versions {
   struct Database {
-    static constexpr std::string_view kNoName = "XXX-XXXX";  // shown for an empty place
+    static constexpr std::string_view kNoName = "XXX-XXXX";  // the trace shows it where no database is
 
     std::string name{kNoName};  // "USD-REAL"; also that of a configured currency which the checker lacks
     std::string version{};      // "V010203"; with a 'T' for test notes

@@ -3,8 +3,8 @@
 //
 // Several reasons may hold at once, and each has an end of its own:
 //
-//   it was out of the device                                  until an exchange. If cassettes don't wait for one, until
-//                                                             the device has told that it is the same one
+//   it was out of the device                                  until an exchange; no reason where cassettes don't wait
+//                                                             for one
 //   another cassette has come, which nobody has counted       until an exchange, unless the options let it go on
 //   it is broken: the device says so, too many of its notes   until an exchange after it was out, or until another try
 //   were rejected, or its ID stands twice                     goes well. If cassettes don't wait, it is enough that it
