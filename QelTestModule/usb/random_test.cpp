@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <optional>
 #include <random>
 
 #include "QelTestModule/framework/base/data_model.h"
@@ -55,6 +56,7 @@ class AnyTrouble : public testing::TestWithParam<Kind> {
     CTmDataModel::GetInstance()->LoadFile("Marsk");
     for (const Byte code : {'V', 'L', 'D'})
       machine.on(code, [](auto, auto body) { return MachineAnswer{.data = markedData(body.last(kQuestion))}; });
+    device.emplace(1, GetParam().name, nullptr, [this](auto result) { take(std::move(result)); });
   }
 
   void take(QelUSB_DLL_DATA_EX result) {
@@ -77,7 +79,7 @@ class AnyTrouble : public testing::TestWithParam<Kind> {
     answer.clear();
     ended = false;
     lock.unlock();
-    EXPECT_TRUE(device.write({.CtrlMI = 'A', .BulkMI = code, .bulkData = std::move(frame), .value = number}));
+    EXPECT_TRUE(device->write({.CtrlMI = 'A', .BulkMI = code, .bulkData = std::move(frame), .value = number}));
     lock.lock();
     if (!changed.wait_for(lock, patience, [&] { return ended; })) return std::nullopt;
     if (answer.empty()) return false;
@@ -111,7 +113,7 @@ class AnyTrouble : public testing::TestWithParam<Kind> {
   bool ended = false;
   int number = 0;
   std::vector<Byte> answer;
-  UsbDevice device{1, GetParam().name, nullptr, [this](auto result) { take(std::move(result)); }};
+  std::optional<UsbDevice> device;  // reads the settings as soon as it lives
 };
 
 TEST_P(AnyTrouble, NeverGivesACommandAnotherAnswer) {
@@ -155,7 +157,7 @@ TEST_P(AnyTrouble, NeverGivesACommandAnotherAnswer) {
     const auto end = answered(code, size, patience);
     isOwed = !end.value_or(false);
     if (patience == kLong) {
-      EXPECT_TRUE(end && (*end || trouble >= kFailedWrite)) << device.failure();
+      EXPECT_TRUE(end && (*end || trouble >= kFailedWrite)) << device->failure();
     }
     EXPECT_TRUE(opens(1 + returns));
   }
