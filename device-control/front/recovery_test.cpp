@@ -112,6 +112,15 @@ TEST_F(Installed, WithoutItsKeyNothingCountsAsPresented) {
   EXPECT_EQ(bus->tell("take-notes"), "0");
 }
 
+TEST_F(Installed, BlamesNoRequestWhileItKnowsNoCashUnits) {
+  plugIn({"Marsk", "Shutter", "Ferow"});
+  bus->tell("fail-next V 123456");
+  start();
+  const Json ownCounts{{"cCurrencyID", "USD"}, {"lpulValues", {1}}};
+  EXPECT_EQ(pay(380), -306);
+  EXPECT_EQ(terminal.result(301, {{"usMixNumber", 0}, {"lpDenomination", ownCounts}}), -306);
+}
+
 TEST_F(Installed, TellsAShutterThatResetsItselfOfItsEnd) {
   Qel_SetRegIntValue("SOFTWARE\\ATM\\SPConfig\\DEVCOMM\\qel Shutter", "dwShutterEPReset", 1);
   startFilled({"Marsk", "Shutter", "Ferow"});
