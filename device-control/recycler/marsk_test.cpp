@@ -342,7 +342,6 @@ TEST_P(Marsk, NoBlankConfigurationIsSent) {
   EXPECT_TRUE(gaveOut);
 }
 
-// What follows a failed configuration works, and doesn't hide it.
 TEST_P(Marsk, AStartWaitsForASilentDeviceOnlyOnce) {
   Qel_SetRegIntValue(keys::kTimeout, "dwGetInitialInfoTimeout", 20);
   start();
@@ -360,6 +359,7 @@ TEST_P(Marsk, AStartWaitsForASilentDeviceOnlyOnce) {
   EXPECT_EQ(recycler->Initialize(true, false), 0);
 }
 
+// What follows a failed configuration works, and doesn't hide it.
 TEST_P(Marsk, AFailedConfigurationIsTold) {
   Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 0);
   start();
