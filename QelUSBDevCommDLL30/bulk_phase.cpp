@@ -77,7 +77,9 @@ BulkEnd UsbDevice::bulk(const DEV_CMD& command, const ExecOptions& options, Time
     case Sent::Cut:
       std::this_thread::sleep_for(waits.betweenTries);
       connection_.reopen();
-      if (neverArrived(exchange)) return BulkEnd::NotSent;
+      // Of a sealed command only the device could say so, and control answers come in the clear: somebody at the cable
+      // who has let the frame through would get it a second time.
+      if (command.bulkMi != kSecureMessage && neverArrived(exchange)) return BulkEnd::NotSent;
       [[fallthrough]];
     case Sent::Perhaps:
       response.result = kResultCommunication;

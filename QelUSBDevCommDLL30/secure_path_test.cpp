@@ -135,10 +135,21 @@ TEST_F(Secure, SealsAnewAfterARestartAndWhenTheIdMoves) {
     runsOnce("first");
     device.restart(milliseconds(5));
     runsOnce("restarted");
-    device.fault({FaultKind::PartialWrite, 5, 1, 'V'});
-    runsOnce("cut short");
     device.fault({FaultKind::Uncollected});
     runsOnce("uncollected");
+  }
+}
+
+// That its frame never arrived whole is told in the clear, so anybody can say it of a payout that has just run.
+TEST_F(Secure, SealsNoCommandTwice) {
+  for (const bool hostIdentity : {true, false}) {
+    connect();
+    EXPECT_EQ(send(hostIdentity, data), kDevDone);
+    device.forgetRequests();
+    device.fault({FaultKind::PartialWrite, 5, 1, 'V'});
+    EXPECT_EQ(send(hostIdentity, data, kShortTimeout), kDevAnswerLost);
+    EXPECT_EQ(device.runs('V'), 0);
+    EXPECT_EQ(send(hostIdentity, data), kDevDone);
   }
 }
 
@@ -265,6 +276,32 @@ TEST_F(Secure, OnlyWhatTheDeviceSealedForThisCommandIsASuccess) {
     }
   }
   EXPECT_NE(traced(root).find("Answer to another command: "), std::string::npos);
+}
+
+// The device seals its last answer anew for each session. Which ids the host takes follows from control answers: in the
+// clear somebody can bring him back to the one that this answer has, and then keep the command to himself.
+TEST_F(Secure, AnAnswerThatTheDeviceStillHoldsIsNoneToALaterCommand) {
+  const std::vector<Byte> earlier{9, 9, 9};
+  for (const bool hostIdentity : {true, false}) {
+    for (const int lostBetween : {0, 1}) {
+      SCOPED_TRACE(std::to_string(hostIdentity) + " " + std::to_string(lostBetween));
+      connect();
+      EXPECT_EQ(send(hostIdentity, earlier), kDevDone);
+      auto& ids = Sessions::instance().find(name)->usb->sequence();
+      const int held = ids.lastSent();
+      const auto loses = [&] {
+        device.fault({FaultKind::LostWrite, 10, 1, 'V'});
+        EXPECT_EQ(send(hostIdentity, data, kShortTimeout), kDevAnswerLost);
+        EXPECT_TRUE(response.data.empty());
+      };
+      for (int i = 0; i < lostBetween; ++i) loses();
+      connect();
+      ids.setNext((held + kLastSequenceId - 3) % kLastSequenceId + 1);  // the handshake takes two
+      loses();
+      EXPECT_EQ(send(hostIdentity, data), kDevDone);
+      EXPECT_EQ(response.data, data);
+    }
+  }
 }
 
 TEST_F(Secure, UnderstandsBothWaysToCountData) {

@@ -82,7 +82,9 @@ bool SecureSession::Handshake::fail(std::string_view step, SecureReply why) {
 bool SecureSession::Handshake::openContext() {
   call_.trace(Trace::Step, "***** AUTH_NONE *****");
   QelDevCrypto_initEx(&context_);
-  call_.session.usedIds_.reset();
+  auto& held = call_.session.heldIds_;
+  if (held.count() > kLastSequenceId / 2) held.reset();  // this device loses every answer: it must not run out of ids
+  call_.session.usedIds_ = held;
   const auto version = context_.version;
   call_.trace(Trace::Step, formatted("CRYPTO VERSION : V%02d.%02d.%02d", version[0], version[1], version[2]));
   const int named = QelDevCrypto_setSPidEx(bytesOf(call_.options.deviceName), &context_);

@@ -128,7 +128,8 @@ class SecureSession {
   CCEInfoReader identity_;
   Bytes<4> deviceRandom_;  // the device's last one; the next command brings it back
   unsigned opening_ = 0;   // the connection that the handshake went over
-  // Of the commands sealed since the handshake, whose answers somebody may have recorded. None is used twice.
-  std::bitset<kLastSequenceId + 1> usedIds_;
+  using Ids = std::bitset<kLastSequenceId + 1>;
+  Ids usedIds_;  // in this session; somebody may have recorded the answers. None is used twice
+  Ids heldIds_;  // of commands whose answer the device may still hold: it seals it anew, for whatever session comes
   Byte lastId_ = 0;
 };

@@ -53,7 +53,9 @@ std::span<const Byte> SecureSession::SealedExchange::seal(Byte sequenceId) {
   const int result = QelDevCrypto_sendMessageEx(plain, sealed_, &call_.session.context_);
   call_.trace(Trace::Step, formatted("QelDevCrypto_sendMessageEx Return=%d", result));
   sealing_ = result == 1 ? Sealing::Good : Sealing::Failed;
-  call_.session.usedIds_.set(call_.session.lastId_ = sequenceId);
+  call_.session.usedIds_.set(sequenceId);
+  call_.session.heldIds_.set(sequenceId);
+  call_.session.lastId_ = sequenceId;
   return sealed_;
 }
 
@@ -91,7 +93,6 @@ SecureReply SecureSession::SealedExchange::fetchAnswer() {
   if (!call_.carrier.holdsAnswer()) return lost;
   call_.session.reset();
   if (call_.shakeHands()) return lost;
-  call_.session.usedIds_.set(call_.session.lastId_);
   auto reply = call_.carrier.previousAnswer(PreviousAnswer::NewSession);
   return reply.hasAnswer() ? reply : lost;
 }
@@ -108,6 +109,8 @@ SecureSession::SealedExchange::Opened SecureSession::SealedExchange::open(const 
   const auto damage = whyDamaged(head, behindHead(plain), call_.options.useCrc && call_.command.checkAnswer);
   if (!damage.empty()) call_.trace(Trace::Error, damage);
   if (!damage.empty() || !isOfThisCommand(head)) return Opened::Damaged;
+  call_.session.heldIds_.reset();
+  call_.session.heldIds_.set(call_.session.lastId_);
   if (call_.keepsRandom()) takeRandom(plain);
   call_.carrier.receivedPlain(plain);
   return Opened::Good;
