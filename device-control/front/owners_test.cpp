@@ -235,6 +235,20 @@ TEST_P(Owners, NotesOfAnInterruptedPayInArentTakenForAnEarlierPayout) {
   EXPECT_EQ(state(), 3);
 }
 
+// Nobody sees the notes before the device is back.
+TEST_P(Owners, ADeviceThatLeavesAsACommandEndsDoesntChangeWhoseItsNotesAre) {
+  start();
+  EXPECT_EQ(pay(200, false) + run(304), 0);
+  payIn("50 1");
+  world->tell("leave-after 0 mi=4");
+  run(1304);
+  EXPECT_EQ(run(1306), -14);
+  world->tell("return");
+  EXPECT_TRUE(eventually([&] { return terminal.ask(1301)["lppPositions"][0]["fwPositionStatus"] == 1; }));
+  EXPECT_EQ(run(1306), 0);
+  EXPECT_EQ(state(), 2) << "the payout was rejected";
+}
+
 // Its list is empty, and a retract that finds nothing would end it as if he had given none.
 TEST_P(Owners, NotesThatAreRejectedUncountedMakeThePayInUnclear) {
   start();

@@ -35,15 +35,14 @@ void CustomerPosition::end() {
 }
 
 void CustomerPosition::takeOver() {
-  owner();
-  movedBy_ = command_;
-  if (isSlotKnown(view_.now())) end();
+  const bool isSeen = followOwner(false);
+  if (isSeen || movedBy_ == 0) movedBy_ = command_;
+  if (isSeen) end();
 }
 
 void CustomerPosition::commandEnded(bool leavesNotes) {
-  followOwner(leavesNotes);
-  movedBy_ = 0;
-  command_ = kStart;
+  if (followOwner(leavesNotes)) movedBy_ = 0;
+  command_ = 0;
   watchForgottenNotes();
 }
 
@@ -54,9 +53,10 @@ NoteOwner CustomerPosition::owner() {
   return owner_.value_or(payoutWaits ? NoteOwner::PayoutCustomer : NoteOwner::Nobody);
 }
 
-void CustomerPosition::followOwner(bool leavesNotes) {
+// False while the device doesn't show its slot.
+bool CustomerPosition::followOwner(bool leavesNotes) {
   const auto picture = view_.now();
-  if (!isSlotKnown(picture)) return;
+  if (!isSlotKnown(picture)) return false;
   const auto& slot = picture.status.output;
   const auto& record = *picture.record;
   const auto was = owner_.value_or(isEmpty(slot) ? NoteOwner::Nobody : ownerAtStart(record));
@@ -67,6 +67,7 @@ void CustomerPosition::followOwner(bool leavesNotes) {
                             .payInActive = record.cashIn.status == kCashInActive,
                             .payoutWaits = record.presentState == kNotPresented,
                             .customerTakes = watch_ == Watch::Payout});
+  return true;
 }
 
 void CustomerPosition::reviewAfterConfiguration() {
@@ -90,8 +91,7 @@ void CustomerPosition::watchForgottenNotes() {
 }
 
 bool CustomerPosition::look() {
-  owner();
-  movedBy_ = 0;
+  if (followOwner(false)) movedBy_ = 0;
   watchForgottenNotes();
   if (const auto picture = view_.now(); isSlotKnown(picture)) seen_ = picture.record;
   if (watch_ == Watch::PayIn) lookAtPayIn();

@@ -71,7 +71,7 @@ class CustomerPosition {
 
   // Notes at an open shutter must be watched, also when a command failed halfway or an earlier run has left them.
   void watchForgottenNotes();
-  void followOwner(bool leavesNotes);
+  bool followOwner(bool leavesNotes);
 
   void begin(Watch watch);
   void end();
@@ -89,9 +89,8 @@ class CustomerPosition {
 
   std::optional<NoteOwner> owner_;  // nothing before the first look
   DEVICESTATUS::Position lastSlot_;
-  static constexpr int kStart = -1;
-  int command_ = kStart;  // the last one
-  int movedBy_ = 0;       // the one that has moved notes or shutter since the last look
+  int command_ = 0;  // that runs
+  int movedBy_ = 0;  // the one that has moved notes or shutter since the slot was last seen
 
   Watch watch_ = Watch::Nothing;
   std::shared_ptr<const OPERATIONINFO> seen_;  // the record when the watched slot was last seen
