@@ -133,6 +133,16 @@ TEST_P(Owners, NotesThatARetractHasLeftInTheEscrowAreNoPayIns) {
   EXPECT_EQ(terminal.ask(1307)["lpNoteNumberList"], (Json{{{"usNoteID", 3}, {"ulCount", 1}}}));
 }
 
+// Together in the slot, nobody could tell them apart.
+TEST_P(Owners, ARetractIntoTheSlotBringsNoPayInToAPayout) {
+  start({{keys::kRetract, "dwRetractToCSM", 1}});
+  payIn("100 2");
+  EXPECT_EQ(pay(50, false), 0);
+  for (const int command : {305, 1305}) EXPECT_EQ(run(command, kEscrow), -14);
+  EXPECT_EQ(run(303, kAnywhere), 0);
+  EXPECT_EQ(world->places().slot, 1);
+}
+
 TEST_P(Owners, APayoutThatIsTakenBackAtOnceWasNotPresented) {
   for (const int held : {0, 1}) {
     start({common("dwAutoRetract", 1), {keys::kShutter, "dwShutterLockCheckInPresent", 1}});
@@ -196,10 +206,12 @@ TEST_P(Owners, AForgottenPayInDoesntListThePayoutOfTheNextCustomer) {
 
 // With "no items" he would seem to have them.
 TEST_P(Owners, APayoutThatIsStuckInTheEscrowIsNotGivenEither) {
-  start();
-  EXPECT_EQ(begin() + pay(200, false), 0);
-  world->tell("fail-next B 123456");
-  for (int i = 0; i < 2; ++i) EXPECT_EQ(run(304), -14);
+  for (const int mode : {0, 2}) {
+    start({{keys::kRetract, "dwRetractToCSM", mode}});
+    EXPECT_EQ(begin() + pay(200, false), 0);
+    world->tell("fail-next B 123456");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(run(304), -14) << mode;
+  }
 }
 
 TEST_P(Owners, NotesPutOnTopOfAPayoutMakeThePayInUnclear) {
@@ -209,6 +221,29 @@ TEST_P(Owners, NotesPutOnTopOfAPayoutMakeThePayInUnclear) {
   EXPECT_EQ(run(1302), -1328);
   EXPECT_EQ(run(1305, kRetractUnit), 0);
   EXPECT_EQ(terminal.ask(1307)["wStatus"], 4);
+}
+
+// It would be credited twice.
+TEST_P(Owners, AStoredPayInIsNotRetractedLater) {
+  start();
+  payIn("50 3");
+  EXPECT_EQ(run(1303), 0);
+  const Json stored = terminal.ask(1307);
+  const std::pair<const char*, std::function<void()>> kWays[] = {
+      {"a payout", [&] { EXPECT_EQ(pay(200), 0); }},
+      {"one that is stuck in the escrow",
+       [&] {
+         EXPECT_EQ(pay(200, false), 0);
+         world->tell("fail-next B 123456");
+         EXPECT_EQ(run(304), -14);
+       }},
+      {"notes that the next one has put in", [&] { putIn("20 1"); }},
+  };
+  for (const auto& [way, leave] : kWays) {
+    leave();
+    EXPECT_EQ(run(1305, kRetractUnit), 0) << way;
+    EXPECT_EQ(terminal.ask(1307), stored) << way;
+  }
 }
 
 TEST_P(Owners, APayInThatIsOverHasNoPartInAPayoutRetractedIntoTheSlot) {
@@ -225,14 +260,18 @@ TEST_P(Owners, APayInThatIsOverHasNoPartInAPayoutRetractedIntoTheSlot) {
 
 // The payout on record was rejected long ago, and no list names the notes in the slot.
 TEST_P(Owners, NotesOfAnInterruptedPayInArentTakenForAnEarlierPayout) {
-  start();
-  EXPECT_EQ(pay(200, false) + run(304), 0);
-  EXPECT_EQ(begin(), 0);
-  putIn("50 1");
-  restart();
-  EXPECT_EQ(begin(), -1328);
-  EXPECT_EQ(run(307, kAnywhere), 0);
-  EXPECT_EQ(state(), 3);
+  for (const bool hasBegun : {true, false}) {
+    start();
+    EXPECT_EQ(begin(), 0);
+    EXPECT_EQ(run(1303), -1316);
+    EXPECT_EQ(pay(200, false) + run(304), 0);
+    if (hasBegun) begin();
+    putIn("50 1");
+    restart();
+    EXPECT_EQ(begin(), -1328) << hasBegun;
+    EXPECT_EQ(run(307, kAnywhere), 0);
+    EXPECT_EQ(state(), 3) << hasBegun;
+  }
 }
 
 // Nobody sees the notes before the device is back.
@@ -263,15 +302,23 @@ TEST_P(Owners, NotesThatAreRejectedUncountedMakeThePayInUnclear) {
 }
 
 TEST_P(Owners, AReturnOfFewerNotesIsUnclear) {
-  for (const int held : {0, 1}) {
+  for (const auto& [held, restarts] : {std::pair(0, false), {1, false}, {0, true}, {1, true}}) {
     start();
     world->tell("shutter falls-shut");
     world->tell(formatted("hold-notes %d", held));
     EXPECT_EQ(pay(380), -14);
     EXPECT_EQ(state(), 2);
+    if (restarts) restart();
     EXPECT_EQ(run(304), 0);
-    EXPECT_EQ(state(), held == 0 ? 2 : 3);
+    EXPECT_EQ(state(), held == 0 ? 2 : 3) << restarts;
   }
+
+  start();
+  world->tell("shutter falls-shut");
+  EXPECT_EQ(pay(380), -14);
+  world->tell("fail-next B 123456");
+  EXPECT_EQ(run(304), -14);
+  EXPECT_EQ(state(), 3) << "they haven't been counted yet";
 }
 
 // "UserCount" has each note once that a customer could reach, whatever has opened the shutter.

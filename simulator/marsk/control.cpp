@@ -55,8 +55,8 @@ MachineAnswer SimulatedMarsk::closeShutter(const Body& body) {
   OperationReport report;
   const bool stuck = shutter_ == Shutter::StaysOpen || (shutter_ == Shutter::WontClose && state_.shutterOpen);
   if (state_.handInSlot || stuck) return failure(body, kAnswerHead, report, kShutterBlocked);
-  state_.shutterOpen = false;
-  for (auto& note : state_.slot) note.touched = false;
+  if (std::exchange(state_.shutterOpen, false))  // one that has fallen shut may have caught his hand
+    for (auto& note : state_.slot) note.touched = false;
   if (std::exchange(dropsNote_, false) && !taken_.empty()) {
     state_.slot.push_back(taken_.back());
     taken_.pop_back();

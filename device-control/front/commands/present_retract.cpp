@@ -19,15 +19,14 @@ bool hasStuckNote(const DEVICESTATUS& status) { return status.output.transportSt
 // A reject or retract that was cut off has left its notes in the escrow: with "no items" the customer would seem to
 // have them. They may also be those of an unfinished pay-in, so they stay for a reset or the cash-in service. Those of
 // an active one are listed.
-int refuseEmptySlot(const FrontParts& parts, const DeviceView::Picture& picture, const char* tag, const char* why) {
+int refuseEmptySlot(const DeviceView::Picture& picture, const char* tag, const char* why) {
   if (hasStuckNote(picture.status))
     return refuse(tag, xfs::kHardwareError, "Items have been left in the transport: reset the device");
   const auto& cashIn = picture.record->cashIn;
   const auto owner = ownerInEscrow({.holdsNotes = !isEmpty(picture.status.cashInStacker),
                                     .payInActive = cashIn.status == kCashInActive,
                                     .payInHasCounted = !cashIn.notes.empty()});
-  if (owner == NoteOwner::Nobody || owner == NoteOwner::PayInCustomer || parts.options.IsRetractToCSMMode2())
-    return refuse(tag, xfs::kNoItems, why);
+  if (owner == NoteOwner::Nobody || owner == NoteOwner::PayInCustomer) return refuse(tag, xfs::kNoItems, why);
   return refuse(tag, xfs::kHardwareError, "Items have been left in the escrow: reset the device");
 }
 
@@ -55,10 +54,25 @@ bool hasTakenIn(const OPERATIONINFO& before, const OPERATIONINFO& after) {
                              &PCUINFO::ulCashInCount);
 }
 
-// What a good retract makes of the pay-in. A customer may have put his notes on top of a payout's, and nobody can tell
-// them apart then.
-CashInState endByRetract(const DeviceView::Picture& before, bool ofPayIn) {
-  return ofPayIn || before.record->cashIn.status != kCashInActive ? kCashInRetracted : kCashInUnknown;
+// Whether the notes that a retract will find may be those of the last pay-in. With an empty slot they lie in the
+// escrow.
+bool mayFindPayIn(const FrontParts& parts, const DeviceView::Picture& before) {
+  const bool inEscrow = isEmpty(before.status.output) && !isEmpty(before.status.cashInStacker);
+  return mayBePaidIn(inEscrow ? NoteOwner::Unclear : parts.position.owner(), before.record->cashIn.status);
+}
+
+// With dwRetractToCSM 1 the slot gathers them all: whoever is given a payout would get the notes of a pay-in, too.
+int refusalToMix(const FrontParts& parts, int area, const DeviceView::Picture& before, bool ofPayIn) {
+  const auto& [slot, escrow] = std::tie(before.status.output, before.status.cashInStacker);
+  if (area != kToEscrow || !parts.options.IsRetractToCSM() || ofPayIn || isEmpty(slot) || isEmpty(escrow)) return 0;
+  return refuse("CQelVornDev::Execute", xfs::kHardwareError,
+                "Others' items lie in the escrow: retract all to another area");
+}
+
+// What a retract makes of the active pay-in. A customer may have put his notes on top of a payout's, and nobody can
+// tell them apart then.
+CashInState endByRetract(int result, bool ofPayIn) {
+  return result == 0 && ofPayIn ? kCashInRetracted : kCashInUnknown;
 }
 
 // What the counts tell of a retract that the recycler calls good.
@@ -158,7 +172,7 @@ ServiceReply CQelVornDev::OnCdmReject() {
   if (const int result = refusal(parts_, kCdm); result != 0) return result;
   const auto picture = view_.refresh();
   if (hasNoPayout(picture.status))
-    return refuseEmptySlot(parts_, picture, "CQelVornDev::OnCdmReject", "No items on the stacker");
+    return refuseEmptySlot(picture, "CQelVornDev::OnCdmReject", "No items on the stacker");
   if (const int result = closeBeforeTakingBack(parts_, picture, xfs::kHardwareError); result != 0) return result;
   // Of notes that he has put in, no count has told yet. Those of a payout that waits were out of his reach.
   const bool mayTakeHis = picture.record->cashIn.status == kCashInActive && holdsNotes(picture.status.output) &&
@@ -182,13 +196,14 @@ ServiceReply CQelVornDev::OnCdmRetract(const RetractInput& request) {
   if (!seen && !options_.GetForceRetract()) {
     if (isEmpty(before.status.cashInStacker))
       endCashIn(hasStuckNote(before.status) ? kCashInUnknown : kCashInRetracted);
-    return refuseEmptySlot(parts_, before, kTag, "No items to retract");
+    return refuseEmptySlot(before, kTag, "No items to retract");
   }
+  const bool ofPayIn = mayFindPayIn(parts_, before);
+  if (const int result = refusalToMix(parts_, request.usRetractArea, before, ofPayIn); result != 0) return result;
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kShutterNotClosed); result != 0) return result;
-  const bool ofPayIn = mayBePaidIn(position_.owner(), before.record->cashIn.status);
   int result = recycler_->Retract(
       {request.fwOutputPosition, kCdm.recyclerArea(request.usRetractArea), request.usIndex, ofPayIn});
-  endCashIn(result == 0 ? endByRetract(before, ofPayIn) : kCashInUnknown);  // notes may still lie in the escrow
+  endCashIn(endByRetract(result, ofPayIn));  // after a failure notes may still lie in the escrow
   if (result != 0) return result;
   result = outcomeOfRetract(parts_, kCdm, request.usRetractArea, before, view_.refresh(), seen);
   if (result == xfs::kItemsTaken && options_.IsReportItemsTakenEvent()) {
@@ -205,9 +220,10 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   if (const int result = refusedArea(parts_, kCim, request.usRetractArea, before); result != 0) return result;
   const bool seen =
       !hasNoPayout(before.status) || !isEmpty(before.status.cashInStacker) || !isEmpty(before.status.input);
+  const bool ofPayIn = mayFindPayIn(parts_, before);
+  if (const int result = refusalToMix(parts_, request.usRetractArea, before, ofPayIn); result != 0) return result;
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kCimShutterNotClosed); result != 0) return result;
 
-  const bool ofPayIn = mayBePaidIn(position_.owner(), before.record->cashIn.status);
   std::optional<JsonOut> out;
   int result = hasStuckNote(before.status) ? xfs::kHardwareError : xfs::kCimNoItems;
   if (seen || options_.GetForceRetract()) {
@@ -218,7 +234,9 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
     if (result == 0) result = outcomeOfRetract(parts_, kCim, request.usRetractArea, before, after, seen);
   }
   TraceNormal("CQelVornDev::OnCimRetract", "cash-in transaction ended by RETRACT");
-  recycler_->SetCashInStatus(result == 0 ? endByRetract(before, ofPayIn) : kCashInUnknown, xfs::kCimRetract);
+  // One that is over stays as it has ended when the notes are others'.
+  if (ofPayIn || before.record->cashIn.status == kCashInActive)
+    recycler_->SetCashInStatus(endByRetract(result, ofPayIn), xfs::kCimRetract);
   position_.closeWhenEmpty(false);
   if (result == xfs::kCimItemsTaken && options_.IsReportItemsTakenEvent()) {
     TraceNormal("CQelVornDev::OnCimRetract", "Report WFS_SRVE_CIM_ITEMSTAKEN!!");

@@ -117,7 +117,10 @@ int Dispenser::Present() {
 }
 
 int Dispenser::OpenShutter(std::uint16_t position, bool adjustError) {
-  if (!hasWaitingNotes()) return shutters_.open(position, adjustError);
+  if (!hasWaitingNotes()) {
+    forgetPutAway();
+    return shutters_.open(position, adjustError);
+  }
   bookLaterBundle(true);
   const int result = shutters_.open(position, adjustError);
   bookOpening(shutters_.shown());
@@ -158,16 +161,31 @@ bool Dispenser::hasWaitingNotes() {
   return false;
 }
 
-void Dispenser::recall() {
-  if (std::exchange(hasRecalled_, true)) return;
+// Somebody may put notes in now: after a kill they must not pass for a payout that was put away before.
+void Dispenser::forgetPutAway() {
+  if (const auto record = units_.record().access();
+      record->presentState != kNotPresented || record->presented.amount == 0)
+    return;
+  commands_.beginPresenting();
+}
+
+NoteCounts Dispenser::waitingOnRecord() const {
   const auto record = units_.record().access();
-  if (ownerAtStart(*record) != NoteOwner::PayoutCustomer) return;
+  NoteCounts notes{};
+  if (ownerAtStart(*record) != NoteOwner::PayoutCustomer) return notes;
   const auto& counts = record->presented.counts;
   for (std::size_t i = 0; i < std::min(counts.size(), record->cdmUnits.units.size()); ++i) {
     // Which of several cassettes has given them isn't on record: the first one stands for all.
     const auto cassettes = cassettesOf(record->cdmUnits.units[i], record->physicalUnits);
-    if (!cassettes.empty()) state_.waiting.notes[cassettes.front()] += static_cast<std::uint32_t>(counts[i]);
+    if (!cassettes.empty()) notes[cassettes.front()] += static_cast<std::uint32_t>(counts[i]);
   }
+  return notes;
+}
+
+void Dispenser::recall() {
+  if (std::exchange(hasRecalled_, true)) return;
+  state_.waiting.notes = waitingOnRecord();
+  state_.waiting.isDoubted = hasWaitingNotes();  // no record tells whether a shutter has failed over them
 }
 
 // Calibrates by a dispense of its own: step 1 makes ready for it, step 2 ends it.

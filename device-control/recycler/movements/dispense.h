@@ -25,6 +25,8 @@ class Dispenser {
   std::optional<DispensePlan> plan(const NoteCounts& requested) const;
   int deliver(const DispenseOrder& order, Delivered& delivered);
   bool hasWaitingNotes();
+  void forgetPutAway();
+  NoteCounts waitingOnRecord() const;
   void retractUnpresented();
   void bookOpening(ShutterState shutter);
   void bookLaterBundle(bool presented);

@@ -53,11 +53,11 @@ int Recovery::Reject(const RecoveryOptions& options) {
   state_.levels.beginOperation();
   RetractedDeposit::abandon(context_);
   const auto before = units_.table();
-  const auto inEscrow = countedInEscrow();
+  const auto expected = expectWaiting();
   const int result = rejectNotes(options);
   if (result == 0) {
     const auto back = notesGained(*units_.record().access(), before);
-    judgeWaiting(back.total(), inEscrow);
+    judgeWaiting(expected, back.total());
     state_.waiting = {};
   }
   serials_.ReportRejectedNoteValues(before);
@@ -84,7 +84,7 @@ int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& opti
   serials_.ResetSerialInfoFile(SerialReset::BeforeRetract);
   state_.cashIn.counted = false;
   const auto before = units_.table();
-  const auto inEscrow = countedInEscrow();
+  const auto expected = expectWaiting();
   RetractPlan plan;
   int result = options_.IsUseRecycleUnitWhenCashIn() ? checks_.SetCashInInhibit(false) : 0;
   if (result == 0) result = planFor(request.area, plan);
@@ -99,7 +99,7 @@ int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& opti
   }
   if (result == 0) {
     const auto back = plan.way == Way::ToArea ? notesGained(*units_.record().access(), before) : seenInEscrow_;
-    judgeWaiting(back ? back->total() : 0, inEscrow);
+    judgeWaiting(expected, back ? back->total() : 0);
     if (plan.way != Way::BackToSlot) state_.waiting = {};
   }
   serials_.ReportRejectedNoteValues(before);
@@ -115,15 +115,28 @@ std::optional<std::int64_t> Recovery::countedInEscrow() const {
   return escrow.accepted.total();
 }
 
-// Fewer have come back than waited when a customer has got hold of some. Nobody knows what he has then.
-void Recovery::judgeWaiting(std::int64_t back, std::optional<std::int64_t> inEscrow) {
+// A shutter has failed over them. Until they are counted, the record must not deny that the customer has some: the
+// service may be killed.
+Recovery::Expected Recovery::expectWaiting() {
+  const auto inEscrow = countedInEscrow();
+  const auto record = units_.record().access();
+  const Expected expected{inEscrow, record->presentState};
+  if (state_.waiting.isDoubted && expected.presentState == kNotPresented) {
+    record->presentState = unclearPresent(options_);
+    record.commit();
+  }
+  return expected;
+}
+
+// Fewer have come back than waited when he has got hold of some. Nobody knows what he has then.
+void Recovery::judgeWaiting(const Expected& expected, std::int64_t back) {
   const auto& waiting = state_.waiting;
   const auto paidOut = std::accumulate(waiting.notes.begin(), waiting.notes.end(), std::int64_t{0});
-  isNoteMissing_ = waiting.isDoubted && (waiting.isUntold || !inEscrow || back < paidOut + *inEscrow);
-  if (!isNoteMissing_) return;
-  TraceWarning(kRetract, "Fewer notes have come back than were paid out");
+  isNoteMissing_ = waiting.isDoubted && (waiting.isUntold || !expected.inEscrow || back < paidOut + *expected.inEscrow);
+  if (!waiting.isDoubted) return;
+  if (isNoteMissing_) TraceWarning(kRetract, "Fewer notes have come back than were paid out");
   const auto record = units_.record().access();
-  record->presentState = unclearPresent(options_);
+  record->presentState = isNoteMissing_ ? unclearPresent(options_) : expected.presentState;
   record.commit();
 }
 

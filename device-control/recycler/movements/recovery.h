@@ -48,7 +48,12 @@ class Recovery {
   int putAway(const RetractPlan& plan);
   int look(std::string_view tag);
   std::optional<std::int64_t> countedInEscrow() const;  // nothing: some lie there that no count has told
-  void judgeWaiting(std::int64_t back, std::optional<std::int64_t> inEscrow);
+  struct Expected {
+    std::optional<std::int64_t> inEscrow;
+    int presentState;
+  };
+  Expected expectWaiting();
+  void judgeWaiting(const Expected& expected, std::int64_t back);
 
   const Context& context_;
   const CQelVornProperty& options_;

@@ -30,12 +30,14 @@ void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen
   UpdateCashInNotesFromUnits(*record, before_, doubted,
                              {.showsDoubted = options.GetCashInStatusWithP6() != 0,
                               .unknownAreRefused = options.IsUpdateUnknownNoteToRefused()});
-  if (!intoUnits_ && seen) {
+  const bool listsSeen = !intoUnits_ && seen;
+  if (listsSeen) {
     TraceAlways(context_.facts.form().codes == 128 ? "CMarsk::_RetractFromCSMex" : "CMarsk::_RetractFromCSM",
                 ">>>>>> Update Cash In Status <<<<<<");
     record->cashIn.notes = *seen;
-    if (result == 0) record->cashIn.status = kCashInRetracted;
   }
+  // An active one is ended by whoever has asked for the retract.
+  if (result == 0 && (listsSeen || record->cashIn.status != kCashInActive)) record->cashIn.status = kCashInRetracted;
   record.commit();
 }
 

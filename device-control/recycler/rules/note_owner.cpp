@@ -1,7 +1,5 @@
 #include "device-control/recycler/rules/note_owner.h"
 
-#include <algorithm>
-
 #include "device-control/support/xfs_codes.h"
 
 namespace {
@@ -42,13 +40,8 @@ NoteOwner ownerAtStart(const OPERATIONINFO& record) {
   const auto& cashIn = record.cashIn;
   // A pay-in is only stored when the slot is empty. However else one has ended, its notes may lie there.
   const bool isListed = cashIn.status != kCashInOk && (!cashIn.notes.empty() || cashIn.refused != 0);
-  // No list names those that an interrupted one hasn't counted yet. The payout on record may have been put away before,
-  // unless no unit has ever taken a note in.
-  const bool isUncounted = cashIn.status == kCashInUnknown && std::ranges::any_of(record.physicalUnits, [](auto& unit) {
-                             return unit.ulCashInCount != 0;
-                           });
   const bool payoutWaits = record.presentState == kNotPresented && record.presented.amount != 0;
-  return payoutWaits && !isListed && !isUncounted ? NoteOwner::PayoutCustomer : NoteOwner::Unclear;
+  return payoutWaits && !isListed ? NoteOwner::PayoutCustomer : NoteOwner::Unclear;
 }
 
 // A payout, test or reject that was cut off may have left its notes there, also during a pay-in.

@@ -21,10 +21,11 @@ enum class NoteOwner {
 constexpr bool isFromCassettes(NoteOwner owner) {
   return owner == NoteOwner::PayoutCustomer || owner == NoteOwner::Bank;
 }
-// A list of a pay-in in this state may name them. One that is over has no part in what an earlier run has left.
+// A list of a pay-in in this state may name them. One that is over has no part in what an earlier run has left, and of
+// a stored one no note is left.
 constexpr bool mayBePaidIn(NoteOwner owner, int cashInStatus) {
-  const bool isOver = cashInStatus != kCashInActive && cashInStatus != kCashInUnknown;
-  return !isFromCassettes(owner) && !(owner == NoteOwner::Unclear && isOver);
+  if (owner == NoteOwner::Unclear) return cashInStatus == kCashInActive || cashInStatus == kCashInUnknown;
+  return owner == NoteOwner::Nobody || (!isFromCassettes(owner) && cashInStatus != kCashInOk);
 }
 constexpr bool mayBePayout(NoteOwner owner) {
   return owner == NoteOwner::PayoutCustomer || owner == NoteOwner::Unclear;

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <memory>
+#include <vector>
 
 #include "device-control/support/xfs_codes.h"
 
@@ -72,26 +74,32 @@ TEST(NoteOwner, IsNotGuessedAtAStart) {
   const struct {
     int presentState, amount, cashInStatus, refused;
     NoteOwner owner;
-    int cameIn = 6;
   } kCases[] = {
-      {kNotPresented, 100, kCashInOk, 0, PayoutCustomer},
-      {kNotPresented, 100, kCashInOk, 1, PayoutCustomer},
-      {kNotPresented, 100, kCashInRolledBack, 1, Unclear},
-      {kNotPresented, 100, kCashInUnknown, 0, Unclear},
-      {kNotPresented, 100, kCashInUnknown, 0, PayoutCustomer, 0},
-      {kNotPresented, 0, kCashInOk, 0, Unclear},
-      {kPresented, 100, kCashInOk, 0, Unclear},
+      {kNotPresented, 100, kCashInOk, 0, PayoutCustomer},  {kNotPresented, 100, kCashInOk, 1, PayoutCustomer},
+      {kNotPresented, 100, kCashInRolledBack, 1, Unclear}, {kNotPresented, 100, kCashInUnknown, 0, PayoutCustomer},
+      {kNotPresented, 0, kCashInOk, 0, Unclear},           {kPresented, 100, kCashInOk, 0, Unclear},
   };
   const auto record = std::make_unique<OPERATIONINFO>();
-  record->physicalUnits.count = kUnits;
-  for (const auto& [presentState, amount, cashInStatus, refused, owner, cameIn] : kCases) {
+  for (const auto& [presentState, amount, cashInStatus, refused, owner] : kCases) {
     record->presentState = presentState;
     record->presented.amount = amount;
     record->cashIn.status = cashInStatus;
     record->cashIn.refused = refused;
-    record->physicalUnits[kRejectUnit].ulCashInCount = cameIn;
     EXPECT_EQ(ownerAtStart(*record), owner) << presentState << " " << amount << " " << cashInStatus;
   }
+}
+
+TEST(NoteOwner, ListsOfPayInsNameOnlyTheirOwnNotes) {
+  const struct {
+    NoteOwner owner;
+    std::vector<int> states;  // of the pay-ins that may list them
+  } kCases[] = {
+      {Nobody, {0, 1, 2, 3, 4, 5}},       {PayoutCustomer, {}},         {Bank, {}},
+      {EarlierCustomer, {1, 2, 3, 4, 5}}, {NextPayIn, {1, 2, 3, 4, 5}}, {Unclear, {kCashInActive, kCashInUnknown}},
+  };
+  for (const auto& [owner, states] : kCases)
+    for (int state = kCashInOk; state <= kCashInReset; ++state)
+      EXPECT_EQ(mayBePaidIn(owner, state), std::ranges::count(states, state) == 1) << static_cast<int>(owner) << state;
 }
 
 TEST(NoteOwner, InTheEscrowFollowsFromThePayInsList) {
