@@ -37,8 +37,10 @@ class Booking {
   }
 
  private:
+  // Of a cassette that is out the table keeps what it had, if it had any.
   bool isBooked(std::size_t place) const {
-    return place < units_.size() && units_[place].usPStatus != kUnitMissing && roles_.isCounted(place);
+    return place < units_.size() && roles_.isCounted(place) &&
+           (units_[place].usPStatus != kUnitMissing || units_[place].serialNumber == kSerialOfUnseen);
   }
   int valued(int noteId) const { return noteValueOf(record_.noteTypes, noteId) != 0 ? noteId : 0; }
   bool isMoverUnknown() const { return movement_.purpose == Movement::Purpose::Unknown; }

@@ -21,7 +21,8 @@ struct SensorRecord : Bytes<32> {
   bool notesInSlot() const { return (*this)[2] != 0 || any(3, 0x03) || any(7, 0x03) || any(5, 0x07); }
   bool notesInEscrow() const { return any(1, 0x13); }
   bool innerShutterOpen() const { return any(26, 0x40); }
-  bool outOfPosition() const { return any(8, 0x30) || any(24, 0x60); }
+  bool housingOpen() const { return any(8, 0x30); }
+  bool outOfPosition() const { return housingOpen() || any(24, 0x60); }
   bool notesInCassette(std::size_t cassette) const { return any(9 + 2 * cassette, 0x1F); }
   bool cassetteMissing(std::size_t cassette) const { return any(20, 1 << cassette); }
 };

@@ -125,7 +125,7 @@ void DeviceStatus::watchForcedOpen(bool open) {
 void DeviceStatus::judgePosition(const SensorRecord& sensors, DEVICESTATUS& status) {
   status.devicePosition = sensors.outOfPosition() ? kNotInPosition : kInPosition;
   if (!sensors.outOfPosition()) return;
-  state_.recovery = sensors.any(8, 0x30) ? OperationState::kOutOfPosition : 0u;
+  state_.recovery = sensors.housingOpen() ? OperationState::kOutOfPosition : 0u;
   const auto mode = host_.options.GetHWErrorIfDeviceNotInPosition();
   if (mode == 0 || mode == 2)
     runner_.clearStatusFlags(kOutOfPosition);

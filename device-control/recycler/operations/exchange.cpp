@@ -301,21 +301,12 @@ bool Exchange::followsCassettes() const {
 }
 
 // The configuration closes the shutter and may initialise: not over a customer's notes.
-bool Exchange::isFollowingDue(const DEVICESTATUS& status) {
-  const auto units = units_.table();
-  const std::lock_guard lock(mutex_);
-  for (std::size_t place = 0; place < units.size(); ++place) {
-    if (units[place].fwType == kTakesRejects || units[place].fwType == kTakesRetracts) continue;
-    const bool missing = units[place].usPStatus == kUnitMissing;
-    if (wasMissing_[place] && !missing && units_.areTold()) hasReturned_ = true;
-    wasMissing_[place] = missing;
-  }
-  return hasReturned_ && status.devicePosition == kInPosition && isEmpty(status.output) &&
-         isEmpty(status.cashInStacker);
+bool Exchange::isFollowingDue(const DEVICESTATUS& status) const {
+  return units_.areTold() && units_.hasUnidentified() && status.devicePosition == kInPosition &&
+         isEmpty(status.output) && isEmpty(status.cashInStacker);
 }
 
 int Exchange::followCassettes() {
-  if (const std::lock_guard lock(mutex_); !std::exchange(hasReturned_, false)) return 0;
   TraceAlways("CMarsk::GetCheckChangedCashUnitInfo", "## Check Changed Cash Unit Info");
   const bool extended = hasExtendedInput(options_, device_);
   if (const int result = initialiser_.configureWithoutRecovery(extended ? Occasion::ChangedUnits : Occasion::Usual))

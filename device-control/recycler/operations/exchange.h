@@ -2,8 +2,6 @@
 // that were out are in service again. Operations give 0 or an XFS code.
 #pragma once
 
-#include <mutex>
-
 #include "device-control/recycler/operations/initialise.h"
 
 class Exchange {
@@ -19,7 +17,7 @@ class Exchange {
 
   // With some options a cassette that comes back needs no exchange. Only the last of these needs the gate.
   bool followsCassettes() const;
-  bool isFollowingDue(const DEVICESTATUS& status);
+  bool isFollowingDue(const DEVICESTATUS& status) const;
   int followCassettes();
 
  private:
@@ -56,7 +54,4 @@ class Exchange {
   UnitChecks& checks_;
 
   bool standInNamed_ = false;  // by the start of the exchange that runs
-  std::mutex mutex_;           // guards what follows
-  Units wasMissing_;
-  bool hasReturned_ = false;
 };

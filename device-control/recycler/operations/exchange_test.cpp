@@ -170,6 +170,7 @@ TEST_P(Refill, ACassetteThatWasMissingAtTheFirstStartComesIntoService) {
   bench.machine.removeCassette(2);
   startReady();
   pull(2, 300);
+  EXPECT_EQ(cdm().unitOf("C").ulCount, 1000) << "what the device counts in its place";
   EXPECT_EQ(exchange(Service::Cdm, cdm().count("C", 300)), 0);
   EXPECT_EQ(recycler->Dispense({0, 0, 2}, false, delivered), 0);
   EXPECT_EQ(delivered.amount, 40u);

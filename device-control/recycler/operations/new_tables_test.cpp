@@ -131,6 +131,19 @@ TEST_P(NewTables, ACassetteIsInServiceOnceItsNotesAreKnown) {
   }
 }
 
+TEST(NoteSets, OneThatIsAddedLaterCountsAtTheNextStart) {
+  OperatorRig terminal(40);
+  const auto name = [&](std::string_view notes) {
+    Qel_SetRegStringValue(std::string(keys::kCassette) + "\\DIPSWITCH\\USD", "1000", notes);
+    terminal.startReady();
+    return static_cast<int>(terminal.cdm().unitOf("A").usStatus);
+  };
+  EXPECT_EQ(name(""), kUnitNoValue);
+  EXPECT_EQ(name("1/1/1"), kUnitOk);
+  EXPECT_EQ(terminal.recycler->Dispense({1}, false, terminal.delivered), 0);
+  EXPECT_EQ(terminal.differences(), "");
+}
+
 // One after the other, through their two places.
 TEST_P(NewTables, CassettesThatTradePlacesBringTheirTotalsAlong) {
   set("dwEnableChangeCashUnitInfo", 1);

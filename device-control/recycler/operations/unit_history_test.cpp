@@ -60,7 +60,6 @@ class UnitHistory : public OperatorRig {
 
   // One note of a cassette that is in service, which then goes to the reject or the retract unit.
   void pay() {
-    if (!isToldApart_) return;
     auto told = cdm();
     const auto wanted = upTo(told.units.size() - 1);
     const auto& unit = told.units[wanted];
@@ -119,8 +118,8 @@ class UnitHistory : public OperatorRig {
         }
       }
       bench.machine.insertCassette(static_cast<int>(place));
-      recycler->GetCheckChangedCashUnitInfo(status());  // as the front does
-      isToldApart_ = waits_;
+      const auto now = status();
+      if (upTo(1)) recycler->GetCheckChangedCashUnitInfo(now);  // as the front does, when no command is in the way
       return;
     }
   }
@@ -172,10 +171,7 @@ class UnitHistory : public OperatorRig {
     return text;
   }
 
-  void restart() {
-    startReady();
-    isToldApart_ = true;
-  }
+  void restart() { startReady(); }
 
   void changeOption() {
     if (!isThere(kE)) return;  // it may get the rejects now
@@ -189,7 +185,7 @@ class UnitHistory : public OperatorRig {
     const int value = values[upTo(values.size() - 1)];
     story_ += formatted("(%s %d) ", name, value);
     set(name, value);
-    restart();
+    startReady();
   }
 
   // The note IDs move by one place.
@@ -200,7 +196,7 @@ class UnitHistory : public OperatorRig {
       else
         state.kinds.insert(state.kinds.begin(), {"USD", {1, 20, 1}, 1});
     });
-    restart();
+    startReady();
   }
 
   void check() {
@@ -218,8 +214,7 @@ class UnitHistory : public OperatorRig {
       const auto name = units[place].szPositionName.view();
       EXPECT_EQ(limitsOf(units[place]), limits_[place]) << name;
       const bool inService = isThere(place) && units[place].usPStatus <= kUnitEmpty;
-      EXPECT_TRUE(!inService || !isToldApart_ || serialAt(place) == counted_[place])
-          << name << " is in service, but not counted";
+      EXPECT_TRUE(!inService || serialAt(place) == counted_[place]) << name << " is in service, but not counted";
     }
     EXPECT_EQ(amountsOf(now->cashIn.notes), deposited_);
   }
@@ -234,7 +229,6 @@ class UnitHistory : public OperatorRig {
 
   std::mt19937 random_;
   const bool waits_;                             // a cassette that was out needs an exchange, whichever it is
-  bool isToldApart_ = true;                      // if not: the device tells which it is at the next start or exchange
   std::array<std::string, kCassettes> counted_;  // serial numbers
   std::array<Limits, kCassettes> limits_;
   std::string deposited_;

@@ -26,6 +26,8 @@ struct RoleOptions {
 // serial number says so.
 constexpr std::size_t kCassetteE = 4;
 constexpr std::string_view kSerialOfSharedE = "FFFFFFFFFE";
+// And this one, that nobody has seen the cassette of a place.
+constexpr std::string_view kSerialOfUnseen = "FFFFFFFFFF";
 
 class UnitRoles {
  public:

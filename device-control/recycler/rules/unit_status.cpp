@@ -22,12 +22,13 @@ class Judge {
 
  private:
   std::optional<UnitStatus> marked(const PCUINFO& unit) const { return options_.outOfService.statusOf(unit); }
-  bool dockOpen() const { return sensors_.any(8, 0x30) && options_.outOfService.options().waits; }
+  bool dockOpen() const { return sensors_.housingOpen() && options_.outOfService.options().waits; }
 
   std::optional<UnitStatus> cassette(std::size_t place) const {
     const auto& unit = units_[place];
     if (sensors_.cassetteMissing(place)) return kUnitMissing;
     if (const auto mark = marked(unit)) return mark;
+    if (options_.unidentified[place]) return kUnitInoperative;
     if (dockOpen()) return {};
     auto status =
         device_ && !OutOfService::wasOut(unit) ? statusOfCassette((*device_)[place]) : cassetteBySensors(place);

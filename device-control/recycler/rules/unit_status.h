@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <optional>
 
 #include "device-control/recycler/data/records.h"
@@ -13,6 +14,7 @@
 struct StatusOptions {
   bool p6 = false;  // dwP6Control: the forgery unit stands for itself
   OutOfService outOfService{};
+  std::bitset<kUnits> unidentified{};         // out since the device last told its cassettes: others may have come
   bool emptyBySensors = false;                // dwEnableSensorStatus4UTC
   bool highInsteadOfFull = false;             // dwRtToRjcIfBinFull: a full retract unit isn't the end, rejects go on
   bool highIfSensorsDisagree = false;         // dwSetHighIfNotDetectFullSensor4RT

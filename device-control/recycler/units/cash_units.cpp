@@ -126,9 +126,22 @@ void CashUnits::updateStatus(const SensorRecord& sensors) {
 }
 
 void CashUnits::judgeStatus(OPERATIONINFO& record, const SensorRecord& sensors) {
-  const auto options = statusOptions(options_, device_, record);
-  ::updateStatus(record.physicalUnits, sensors, told_ ? std::optional(accepted_) : std::nullopt, maxima_, options);
-  booking_.standIn.lendStatus(record.physicalUnits, options.roles);
+  auto options = statusOptions(options_, device_, record);
+  options.unidentified = unidentified_;
+  auto& units = record.physicalUnits;
+  ::updateStatus(units, sensors, told_ ? std::optional(accepted_) : std::nullopt, maxima_, options);
+  for (std::size_t place = 0; place < units.size(); ++place)
+    if (units[place].usPStatus == kUnitMissing) unidentified_.set(place);
+  booking_.standIn.lendStatus(units, options.roles);
+}
+
+bool CashUnits::hasUnidentified() const {
+  const auto record = record_.access();
+  for (std::size_t place = 0; place < record->physicalUnits.size(); ++place)
+    if (unidentified_[place] && place != kRejectUnit && place != kRetractUnit &&
+        record->physicalUnits[place].usPStatus != kUnitMissing)
+      return true;
+  return false;
 }
 
 void CashUnits::releaseManipulated() {
@@ -169,7 +182,12 @@ void CashUnits::follow(OPERATIONINFO& record, const UnitNews& news) {
   }
   bringTotals(table.origins);
 
-  if (news.mapsAnew || mapsAnew_ || !CheckLcuTableIntegrity(record)) record.cimUnits = record.cdmUnits = {};
+  if (!news.told.sensors.housingOpen()) unidentified_.reset();
+  const bool hasNewValue = !std::ranges::equal(units, record.physicalUnits, [](const auto& old, const auto& unit) {
+    return !OutOfService::hasNoValue(old) || OutOfService::hasNoValue(unit);
+  });
+  if (news.mapsAnew || mapsAnew_ || hasNewValue || !CheckLcuTableIntegrity(record))
+    record.cimUnits = record.cdmUnits = {};
   finishTable(record, news.told.sensors);
   const bool otherUnits = record.recycleMode != before->recycleMode || record.unitMapping != before->unitMapping;
   const bool otherNotes = !std::ranges::equal(record.physicalUnits, units, [](const auto& unit, const auto& old) {

@@ -40,6 +40,8 @@ class CashUnits {
   using Change = std::function<void(OPERATIONINFO&)>;
   void book(const OperationReply& reply, const Movement& movement, const Change& more = {});
   void updateStatus(const SensorRecord& sensors);
+  // A cassette is back, and the device hasn't told yet which one it is.
+  bool hasUnidentified() const;
   // A usable unit stops counting as manipulated.
   void releaseManipulated();
 
@@ -83,8 +85,9 @@ class CashUnits {
   ApplicationLocks locks_;
   BookingState booking_;
   CassetteOptions cassetteOptions_;
-  bool mapsAnew_ = false;     // at the next refresh
-  UnitStatusBytes received_;  // by the last reply; `accepted_` without the reports that don't count yet
+  std::bitset<kUnits> unidentified_;  // out since the device last told its cassettes
+  bool mapsAnew_ = false;             // at the next refresh
+  UnitStatusBytes received_;          // by the last reply; `accepted_` without the reports that don't count yet
   UnitStatusBytes accepted_;
   UnitMaxima maxima_{};
 };

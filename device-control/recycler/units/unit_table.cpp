@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr std::string_view kTag = "CMarsk::UpdateCashUnitInfo", kNoCassette = "FFFFFFFFFF";
+constexpr std::string_view kTag = "CMarsk::UpdateCashUnitInfo";
 
 struct OtherUnit {
   std::string_view position, id;
@@ -94,7 +94,7 @@ class Follower {
   }
   // A housing that is open tells nothing of its cassettes.
   bool isOut(std::size_t place) const {
-    return told_.sensors.cassetteMissing(place) || (isKnown(place) && told_.sensors.any(8, 0x30));
+    return told_.sensors.cassetteMissing(place) || (isKnown(place) && told_.sensors.housingOpen());
   }
   std::optional<std::size_t> placeBefore(const Text<10>& serialNumber) const {
     for (std::size_t place = 0; place < kCassettes; ++place)
@@ -141,7 +141,7 @@ class Follower {
       TraceAlways(kTag, "## index[%d]fwType[%X]fwItemType[%X]", place, unit.fwType, unit.fwItemType);
       unit.fwItemType = kOwnNotes;
     }
-    if (out && unit.serialNumber == kNoCassette && (outOfService_.options().waits || notes_.followSwitches()))
+    if (out && unit.serialNumber == kSerialOfUnseen && (outOfService_.options().waits || notes_.followSwitches()))
       OutOfService::valued(unit, false);
   }
 
@@ -188,7 +188,7 @@ class Follower {
     std::string type = "10000";
     Qel_GetRegStringValueEx(keys::kSysConfig, unit.szPositionName, type);
     unit.CstType = type;
-    unit.serialNumber = kNoCassette;
+    unit.serialNumber = kSerialOfUnseen;
     if (!ownIds_) unit.szUnitID = formatted("CST_%c", letterOf(place));
   }
 
@@ -205,7 +205,7 @@ class Follower {
   void bring(PCUINFO& unit, std::size_t place, bool out) const {
     const auto origin = table_.origins[place];
     if (origin == place) return;
-    if (out) unit.serialNumber = kNoCassette;
+    if (out) unit.serialNumber = kSerialOfUnseen;
     if (!brings_ || !isKnown(origin)) return;
     const auto& known = before_[origin];
     for (const auto limit : {&PCUINFO::ulMaximum, &PCUINFO::ulMinimum, &PCUINFO::ulInitialCount})
