@@ -26,6 +26,7 @@ UsbDevice::Sent UsbDevice::send(const Exchange& exchange) {
   const std::size_t size = head.size() + data.size();
   trace_.data(kBulk, "=>", head, isHandshake(command.bulkMi) ? std::span<const Byte>() : data);
   const Transfer written = port->write(head, data, end.left());
+  lastAnswer_.clear();
   if (!settings_.checkSequenceId) ledger_.sent({command.bulkMi, options.isFirmware}, now());
   if (written.count == size) {
     if (log_ && isHandshake(command.bulkMi)) log_->record("BULK", "SEND", head);
@@ -159,7 +160,7 @@ std::optional<UsbDevice::Taken> UsbDevice::takeOwn(AnswerReader& answers, const 
   if (settings_.checkSequenceId)
     return isOfLastCommand(head) ? std::optional(take(answers, head, exchange)) : std::nullopt;
   const auto& [command, options, response, end] = exchange;
-  auto verdict = ledger_.heard(std::nullopt, now());
+  auto verdict = judge(answers);
   if (verdict.what == AnswerLedger::Verdict::DropIt) return std::nullopt;
   Taken taken = take(answers, head, exchange);
   while (taken != Taken::No && verdict.what == AnswerLedger::Verdict::WaitUntil) {
@@ -176,11 +177,18 @@ std::optional<UsbDevice::Taken> UsbDevice::takeOwn(AnswerReader& answers, const 
       continue;
     }
     trace_(DevCommTraceError, kBulk, "Dropped the answer to an earlier command.");
-    verdict = ledger_.heard(std::nullopt, now());
+    verdict = judge(answers);
     response = {.result = kResultCommunication};
     taken = take(answers, *later, exchange);
   }
   return taken;
+}
+
+AnswerLedger::Verdict UsbDevice::judge(const AnswerReader& answers) {
+  const auto bytes = answers.firstBytes();
+  const bool isCopy = std::ranges::equal(bytes, lastAnswer_);
+  lastAnswer_.assign(bytes.begin(), bytes.end());
+  return ledger_.heard(std::nullopt, now(), isCopy);
 }
 
 UsbDevice::Taken UsbDevice::take(AnswerReader& answers, const ReadHead& head, const Exchange& exchange) {

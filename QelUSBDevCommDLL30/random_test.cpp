@@ -16,12 +16,13 @@ constexpr std::int32_t kShort = 60, kLong = 5'000;  // ms
 
 // All faults but a refusal, which is an answer, and those that strike after the command.
 constexpr FaultKind kKinds[] = {
-    FaultKind::RefuseControl, FaultKind::FailControl, FaultKind::EmptyControl,   FaultKind::ShortControl,
-    FaultKind::WrongEcho,     FaultKind::DriverError, FaultKind::Uncollected,    FaultKind::Busy,
-    FaultKind::PartialWrite,  FaultKind::FailedWrite, FaultKind::LostWrite,      FaultKind::Slow,
-    FaultKind::Leave,         FaultKind::Restart,     FaultKind::Silent,         FaultKind::CutAnswer,
-    FaultKind::CountTooLarge, FaultKind::FlipBit,     FaultKind::OldAnswerFirst, FaultKind::ForeignAnswerFirst,
-    FaultKind::InTheClear,    FaultKind::StatusOver,  FaultKind::Replay};
+    FaultKind::RefuseControl, FaultKind::FailControl,   FaultKind::EmptyControl,   FaultKind::ShortControl,
+    FaultKind::WrongEcho,     FaultKind::DriverError,   FaultKind::Uncollected,    FaultKind::Busy,
+    FaultKind::PartialWrite,  FaultKind::FailedWrite,   FaultKind::LostWrite,      FaultKind::Slow,
+    FaultKind::Leave,         FaultKind::Restart,       FaultKind::Silent,         FaultKind::CutAnswer,
+    FaultKind::CountTooLarge, FaultKind::FlipBit,       FaultKind::OldAnswerFirst, FaultKind::ForeignAnswerFirst,
+    FaultKind::AnswerTwice,   FaultKind::NoEmptyPacket, FaultKind::InTheClear,     FaultKind::StatusOver,
+    FaultKind::Replay};
 
 enum Way { kPlain, kSecure, kSecureWithIdentity, kWithoutIds };
 

@@ -123,6 +123,7 @@ class UsbDevice {
   bool asksForCommand(const ReadHead& head) const;
   // Nothing: the answer belongs to an earlier command, and is still to be skipped.
   std::optional<Taken> takeOwn(AnswerReader& answers, const ReadHead& head, const Exchange& exchange);
+  AnswerLedger::Verdict judge(const AnswerReader& answers);
   Taken take(AnswerReader& answers, const ReadHead& head, const Exchange& exchange);
   bool isIntact(std::span<const Byte> head, std::span<const Byte> data, bool checksCrc) const;
   bool checksCrc(const ExecOptions& options) const;
@@ -146,6 +147,7 @@ class UsbDevice {
 
   // Where no ids are checked. Only the pictures of a bill checker are worth a series.
   AnswerLedger ledger_{true, {.series = Time(deviceClass_ == DeviceClass::Usb1 ? 50 : 0), .late = waits.rightAnswer}};
+  std::vector<Byte> lastAnswer_;  // during this command: its first bytes
   CSequenceCounter sequence_;
   bool resynchronised_ = false;
   Byte lostId_ = 0;  // of the command whose answer a new secure session fetches

@@ -48,6 +48,15 @@ TEST_P(WithoutIds, AnAnswerTooManyIsNotTakenForTheNext) {
     EXPECT_EQ(response.result, kResultNegative) << isFirmware;
   }
 }
+TEST_P(WithoutIds, NorIsALateOneThatComesTwice) {
+  machine.on('V', [](auto, auto body) { return MachineAnswer{.data = {body.begin(), body.end()}}; });
+  const std::vector<Byte> first{1}, second{2};
+  device.fault({.kind = FaultKind::AnswerTwice});
+  for (int i = 0; i < 2; ++i) device.fault({.kind = FaultKind::Slow, .argument = 100});
+  EXPECT_EQ(run({.bulkMi = 'V', .timeout = 20, .data = first}), kDevAnswerLost);
+  EXPECT_EQ(run({.bulkMi = 'V', .timeout = 5'000, .data = second}), kDevDone);
+  EXPECT_EQ(response.data, second);
+}
 INSTANTIATE_TEST_SUITE_P(Variants, WithoutIds, testing::Values("qel GVorn", "qel Obrix", "qel Dovrik"));
 
 struct SortingModule : Named {

@@ -15,6 +15,7 @@ void AnswerLedger::opened() {
 AnswerLedger::Time AnswerLedger::clearAt(const Command& next) const {
   Time end;
   if (!next.isGrave || !heard_) return end;
+  if (!decidedAt_) end = *heard_ + waits_.late;  // that was for a command that was given up, and may come twice
   if (owesAlike(next)) end = *heard_ + settling();
   if (!namesCode_ && inherited_ != Inherited::Nothing)
     end = std::max(end, *heard_ + std::min(waits_.silence, std::max(waits_.late, 2 * slowest_)));
@@ -35,19 +36,23 @@ void AnswerLedger::sent(const Command& command, Time now) {
   inSeries_ = isSeries(now);
   heard_.reset();
   decidedAt_.reset();
+  hasLateOne_ = hasCopy_ = false;
   present_ = command;
   owed_.push_back({command.code, now, true});
 }
 
-AnswerLedger::Verdict AnswerLedger::heard(std::optional<Byte> code, Time now) {
+AnswerLedger::Verdict AnswerLedger::heard(std::optional<Byte> code, Time now, bool isCopy) {
   const bool overtook = owesEarlier();
+  hasCopy_ |= isCopy && hasLateOne_;
   const bool isForeign = namesCode_ && code && *code != present_.code;
   tickOff(isForeign ? *code : present_.code, now);
-  if (isForeign || (present_.isGrave && owesAlike(present_))) {
+  const bool isEarlier = !isForeign && present_.isGrave && owesAlike(present_);
+  hasLateOne_ |= overtook || isEarlier;
+  if (isForeign || isEarlier) {
     if (decidedAt_ && owesAlike(present_)) decidedAt_ = now + waits_.late;  // the device was busy with this one
     return {Verdict::DropIt, decidedAt_.value_or(now)};
   }
-  const auto wait = overtook ? waits_.late : patience();
+  const auto wait = hasCopy_ && present_.isGrave ? settling() : overtook || hasCopy_ ? waits_.late : patience();
   decidedAt_ = now + wait;
   return {wait == milliseconds(0) ? Verdict::Yours : Verdict::WaitUntil, *decidedAt_};
 }

@@ -8,6 +8,7 @@
 //   for each answer    `heard` says whether it is the command's own
 //
 // It needs a right answer to follow a late one within `Waits::late`. If it takes longer, nobody can tell the two apart.
+// It is also wrong when two commands in a row are given up, and the first one's answer comes twice.
 #pragma once
 
 #include <chrono>
@@ -47,15 +48,17 @@ class AnswerLedger {
 
   void opened();  // an earlier program may have left answers behind
   // An answer that nobody asked for may lie ready, or come right before the right one. So each command has a `glance`
-  // at the pipe before it goes out and behind its answer. Only a quick series is spared that, where answers tell their
-  // codes.
+  // at the pipe before it goes out and behind its answer. In a quick series, where answers tell their codes, it is
+  // enough to drop what lies ready before each command: an answer that came twice.
   bool isSeries(Time now) const {
     return namesCode_ && decidedAt_ && now >= *decidedAt_ && now < *decidedAt_ + waits_.series;
   }
   Time clearAt(const Command& next) const;
   void dropped(Byte code, Time now) { tickOff(code, now); }
   void sent(const Command& command, Time now);
-  Verdict heard(std::optional<Byte> code, Time now);  // as the answer tells it; a sealed one doesn't
+  // `code`: as the answer tells it; a sealed one doesn't. `isCopy`: it says the same as one before it, which may have
+  // come twice.
+  Verdict heard(std::optional<Byte> code, Time now, bool isCopy = false);
   // A command before the present one surely waits for an answer that would look like it.
   bool owesEarlier() const;
 
@@ -80,5 +83,7 @@ class AnswerLedger {
   std::optional<Time> heard_;      // the last answer, unless a command has followed it
   std::optional<Time> decidedAt_;  // whether that one is the present command's own
   bool inSeries_ = false;          // the present command
+  bool hasLateOne_ = false;        // an earlier command's answer came during this one
+  bool hasCopy_ = false;           // perhaps twice: then each that follows may still be an earlier one's
   Inherited inherited_ = Inherited::Perhaps;
 };

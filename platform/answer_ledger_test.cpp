@@ -13,8 +13,8 @@ using std::chrono::milliseconds;
 namespace {
 
 // Milliseconds, then what happened. ">V" a command went out, "<V" an answer came: with "x" it is dropped, with "!" it
-// is the command's own, and with a number that is so unless another one comes by then. "-V" one came before the next
-// command. "?D": when the next command may go out. Of all codes only D is grave.
+// is the command's own, and with a number that is so unless another one comes by then. "=V" says the same as the one
+// before. "-V" one came before the next command. "?D": when the next command may go out. Of all codes only D is grave.
 struct Case {
   const char* what;
   const char* steps;
@@ -37,8 +37,8 @@ std::string run(bool namesCode, const std::string& steps) {
     if (word[0] == '-') ledger.dropped(code, now);
     if (word[0] == '>') ledger.sent(command, now);
     if (word[0] == '?') words >> expected, told += ' ' + inMs(ledger.clearAt(command));
-    if (word[0] != '<') continue;
-    const auto [verdict, until] = ledger.heard(code, now);
+    if (word[0] != '<' && word[0] != '=') continue;
+    const auto [verdict, until] = ledger.heard(code, now, word[0] == '=');
     words >> expected;
     told += verdict == AnswerLedger::Verdict::DropIt  ? " x"
             : verdict == AnswerLedger::Verdict::Yours ? " !"
@@ -62,6 +62,9 @@ TEST(AnswerLedger, OfADeviceThatNamesNothing) {
       {"and believes none while one is owed", "0 >V  10 <V 210  300 >V  400 ?D 0  400 >D  500 <D x  90000 <D 90005"},
       {"a unit that is slow with each owes longer",
        "0 >V  10 <V 210  300 >V  10300 >V  13300 <V 14300  14300 ?D 33300"},
+      {"it comes twice", "0 >V  10 <V 210  300 >V  400 >V  500 <V 1500  501 =V 1501  600 <V 1600"},
+      {"a download waits for that", "0 >V  10 <V 210  300 >V  400 -V  400 ?D 1400"},
+      {"and takes the copy last of all", "0 >V  10 <V 210  300 >V  400 >D  500 <D x  501 =D 10501  9000 <D 19000"},
       {"silence settles it", "0 >V  10 <V 210  300 >V  400 >V  500 <V 1500  12000 >D  12100 <D 12105"},
   };
   for (const auto& [what, steps] : cases) EXPECT_EQ(run(false, steps), steps) << what;
@@ -90,18 +93,19 @@ class Exchanges {
   }
 
   // What the client takes for the answer to this command: its number, 0 for none.
-  int run(int number, Byte code, int latency, bool isLost, int patience) {
+  int run(int number, Byte code, int latency, int copies, int patience) {
     const AnswerLedger::Command command{code, code == 'D'};
     clear(command);
     ledger_.sent(command, time());
     busy_ = std::max(busy_, now_) + latency;
-    if (!isLost) answer(number, code, busy_);
-    int taken = 0;
+    for (; copies > 0; --copies) answer(number, code, busy_);
+    int taken = 0, last = 0;
     const int givenUp = now_ + patience;
     for (int until = givenUp;;) {
       if (pipe_.empty() || pipe_.front().at > until) return now_ = until, until < givenUp ? taken : 0;
       const auto [at, of, name] = next();
-      const auto verdict = ledger_.heard(namesCode_ ? std::optional(name) : std::nullopt, time());
+      const auto verdict = ledger_.heard(namesCode_ ? std::optional(name) : std::nullopt, time(), of == last);
+      last = of;
       if (verdict.what != AnswerLedger::Verdict::DropIt) taken = of;
       if (taken != 0) until = std::min(givenUp, inMs(verdict.until));
       if (verdict.what == AnswerLedger::Verdict::Yours) return taken;
@@ -148,20 +152,22 @@ TEST(AnswerLedger, GivesNoCommandAnotherAnswer) {
     for (const bool namesCode : {false, true}) {
       std::string log = formatted("seed %d %d:", seed, namesCode);
       Exchanges exchanges(namesCode, seed);
-      bool wasAnswered = false;
+      bool wasAnswered = false, wasTwice = false;
       for (int number = 1; number < 30 && !testing::Test::HasFailure(); ++number) {
         const bool isDownload = exchanges.below(8) == 0;
         const Byte code = isDownload ? 'D' : exchanges.below(3) == 0 ? 'L' : 'V';
         // Behind a late answer the right one comes. If it doesn't, nobody can tell.
         const bool isLost = exchanges.below(6) == 0 && !exchanges.isLate();
         const int latency = exchanges.below(isDownload ? 5'000 : 900),
-                  patience = isDownload || exchanges.below(4) ? 30'000 : exchanges.below(1'500);
-        const int taken = exchanges.run(number, code, latency, isLost, patience);
-        log += formatted(" %c%d%s/%d=%d", char(code), latency, isLost ? "x" : "", patience, taken);
+                  patience = isDownload || wasTwice || exchanges.below(4) ? 30'000 : exchanges.below(1'500);
+        const int copies = isLost ? 0 : exchanges.below(6) == 0 ? 2 : 1;
+        const int taken = exchanges.run(number, code, latency, copies, patience);
+        log += formatted(" %c%d*%d/%d=%d", char(code), latency, copies, patience, taken);
         // A download behind a command without an answer may find none that is surely its own.
         const bool mustCome = patience == 30'000 && !isLost && (!isDownload || wasAnswered);
         EXPECT_TRUE(taken == number || (taken == 0 && !mustCome)) << log;
         wasAnswered = taken != 0;
+        wasTwice = copies > 1;
       }
     }
 }

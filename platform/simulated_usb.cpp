@@ -60,7 +60,7 @@ class Port final : public UsbPort {
   }
 
   Transfer read(std::span<std::uint8_t> room, milliseconds limit) override {
-    limit = std::clamp(limit, milliseconds(1), kLongestLimit);
+    limit = std::clamp(limit, milliseconds(0), kLongestLimit);
     std::array<std::uint8_t, 8> question{};
     putNumber(question, 0, 4, static_cast<std::uint32_t>(room.size()));
     putNumber(question, 4, 4, static_cast<std::uint32_t>(limit.count()));

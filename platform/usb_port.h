@@ -53,7 +53,8 @@ class UsbPort {
   Transfer write(std::span<const std::uint8_t> frame, std::chrono::milliseconds limit) {
     return write(frame, {}, limit);
   }
-  // Ends when `room` is full or when the device's own transfer ends.
+  // Ends when `room` is full or when the device's own transfer ends. A limit of 0 is for what lies ready: on a real bus
+  // that takes 1 ms when there is nothing.
   virtual Transfer read(std::span<std::uint8_t> room, std::chrono::milliseconds limit) = 0;
 
   // False as soon as the device has left the bus, also when nothing is sent.

@@ -121,9 +121,10 @@ std::optional<UsbEndpoint::Reply> Plug::ask(Byte pipe, const Connection& connect
 std::optional<UsbEndpoint::Reply> Plug::read(const Connection& connection, std::span<const Byte> question) {
   const auto room = numberAt(question, 0, 4);
   const milliseconds limit(numberAt(question, 4, 4));
-  const Deadline end(limit == milliseconds(0) ? kNoLimit : limit);
+  const Deadline end(limit);
   while (true) {
-    const int what = waitForAny({connection.socket.descriptor(), endpoint_.answers().descriptor()}, end.left());
+    const int what = waitForAny({connection.socket.descriptor(), endpoint_.answers().descriptor()},
+                                limit == milliseconds(0) ? limit : end.left());
     if (what == 0) return std::nullopt;
     if (what < 0) return UsbEndpoint::Reply{simulated_usb::kTimeOut};
     if (auto piece = endpoint_.read(room)) return piece;

@@ -24,7 +24,7 @@ namespace {
 
 constexpr int kExchanges = 25;
 constexpr milliseconds kLong(30'000);
-constexpr milliseconds kThinking(60);  // of a client, between two commands; a quicker series gets less care
+constexpr milliseconds kThinking(60);                    // of a client, between two commands that are no quick series
 constexpr std::size_t kCommandHead = 16, kQuestion = 8;  // of the answer: its size and its mark
 constexpr std::size_t kPacket = 512, kRoom = 64 * 1024;  // of a read, at first
 
@@ -70,7 +70,6 @@ class AnyTrouble : public testing::TestWithParam<Kind> {
 
   // Its end, or nothing when the client gave up before.
   std::optional<bool> answered(Byte code, std::size_t size, milliseconds patience) {
-    std::this_thread::sleep_for(kThinking);
     std::vector<Byte> frame(kCommandHead + kQuestion);
     std::unique_lock lock(mutex);
     putNumber(frame, kCommandHead, 4, static_cast<std::uint32_t>(size));
@@ -125,9 +124,12 @@ TEST_P(AnyTrouble, NeverGivesACommandAnotherAnswer) {
   ASSERT_TRUE(opens(1));
   enum Trouble { kNone, kLate, kLost, kTwice, kOldFirst, kNoEndMark, kPauses, kFailedWrite, kLeaves, kTroubles };
   std::string troubles = formatted("seed %d:", seed);
-  bool isOwed = false;
+  bool isOwed = false, comesTwice = false;
   for (int round = 0; round < kExchanges && !HasFailure(); ++round) {
     endpoint.clearFaults();
+    if (comesTwice) endpoint.fault({FaultKind::AnswerTwice});  // the late one, or if that has come this command's
+    const bool isSeries = below(2) == 0;
+    if (!isSeries) std::this_thread::sleep_for(kThinking);
     const bool isDownload = below(10) == 0;
     if (isDownload) {
       EXPECT_EQ(answered('V', 1, kLong), true) << "asked before each download";
@@ -136,6 +138,8 @@ TEST_P(AnyTrouble, NeverGivesACommandAnotherAnswer) {
     auto trouble = static_cast<Trouble>(below(kTroubles));
     // Without a length nothing parts the late answer from the right one. And the device would leave with the former.
     if (isOwed && (trouble == kLeaves || (trouble == kNoEndMark && !tellsLength))) trouble = kNone;
+    if (isSeries && trouble == kOldFirst) trouble = kTwice;  // it would be one that nothing waits for
+    comesTwice = trouble == kLate && below(2) == 0;
     const int pause = 1 + below(trouble == kPauses ? 30 : 300);
     const Byte code = isDownload ? 'D' : below(3) == 0 ? 'L' : 'V';
     const std::size_t size = isDownload ? 60 : anySize();

@@ -17,6 +17,7 @@ constexpr auto kClaimLimit = milliseconds(10'000);  // another process may have 
 constexpr auto kWriteLimit = milliseconds(30'000);  // of a whole image
 constexpr auto kOldAnswerLimit = milliseconds(1'000);
 constexpr auto kSlice = milliseconds(50);  // a wait looks so often whether it should end
+constexpr auto kWhatLiesReady = milliseconds(0);
 constexpr std::size_t kFirstRoom = 64 * 1024, kLargestRoom = 4 * 1024 * 1024;
 constexpr Byte kLastSequenceId = 127, kSequencePlace = 7;
 constexpr Byte kSealed = 0xEE;  // how a device with a session of an earlier host answers a plain command
@@ -67,8 +68,9 @@ bool UsbLink::begin(const QelUSB_DLL_DATA_EX& command, std::stop_token stop) {
     if (Clock::now() > end || !pause(stop_, kSlice)) return fail("another program uses the device"), false;
   }
   claimed_ = true;
-  const bool mayHoldOne = awaited_ || (!rules_.numbersAnswers && (isDownload() || !ledger_.isSeries(Clock::now())));
-  if (!mayHoldOne || dropOldAnswers()) return true;
+  if (!awaited_ && rules_.numbersAnswers) return true;
+  const bool isSeries = !awaited_ && !isDownload() && ledger_.isSeries(Clock::now());
+  if (dropOldAnswers(isSeries ? kWhatLiesReady : kEmptyPipe)) return true;
   return end(), false;
 }
 
@@ -135,7 +137,7 @@ bool UsbLink::write(std::span<const Byte> frame) {
 
 std::optional<std::vector<Byte>> UsbLink::read(Byte code) {
   using Verdict = AnswerLedger::Verdict;
-  std::vector<Byte> own;
+  std::vector<Byte> own, dropped;
   for (Time beginsBy = Clock::now() + kAnswerLimit; own.empty() || awaited_;) {
     auto answer = readAnswer(code, beginsBy);
     if (!answer && (own.empty() || !lost_)) return std::nullopt;
@@ -143,8 +145,8 @@ std::optional<std::vector<Byte>> UsbLink::read(Byte code) {
       awaited_ = own.empty();
       break;
     }
-    const auto [verdict, until] = judge(*answer, code);
-    if (verdict != Verdict::DropIt) own = std::move(*answer);
+    const auto [verdict, until] = judge(*answer, code, *answer == own || *answer == dropped);
+    (verdict == Verdict::DropIt ? dropped : own) = std::move(*answer);
     if (!own.empty()) beginsBy = until;
     awaited_ = verdict != Verdict::Yours;
   }
@@ -153,11 +155,11 @@ std::optional<std::vector<Byte>> UsbLink::read(Byte code) {
   return fail(formatted("the answer ended after %d of %d bytes", own.size(), rules_.toldLength(own)));
 }
 
-AnswerLedger::Verdict UsbLink::judge(std::span<const Byte> answer, Byte code) {
+AnswerLedger::Verdict UsbLink::judge(std::span<const Byte> answer, Byte code, bool isCopy) {
   using Verdict = AnswerLedger::Verdict;
   const bool isForeign = isOfAnother(answer, code);
   if (rules_.numbersAnswers) return {isForeign ? Verdict::DropIt : Verdict::Yours};
-  const auto verdict = ledger_.heard(isForeign ? std::optional(answer.front()) : std::nullopt, Clock::now());
+  const auto verdict = ledger_.heard(isForeign ? std::optional(answer.front()) : std::nullopt, Clock::now(), isCopy);
   if (verdict.what == Verdict::DropIt)
     CTmDataModel::GetInstance()->log.Log("%s: an answer came, but it may be that of an earlier command", device_);
   return verdict;
@@ -218,14 +220,14 @@ void UsbLink::dropOlder(std::vector<Byte>& answers, std::size_t& count, std::siz
 }
 
 // Before a download it also waits for those that are still owed, if the unit has shown that it answers at all.
-bool UsbLink::dropOldAnswers() {
+bool UsbLink::dropOldAnswers(milliseconds glance) {
   std::vector<Byte> dropped(kFirstRoom);
   auto end = Transfer::End::OfTransfer;
   for (std::size_t all = 0; all < limits_.transfer;) {
     if (stopped()) return fail(kGivenUp), false;
     const bool waits = !rules_.numbersAnswers && Clock::now() < ledger_.clearAt({BulkMI_, isDownload()});
     const bool mayGoOn = end != Transfer::End::OfTransfer;  // the one before, behind a pause
-    const auto got = port_->read(dropped, waits || mayGoOn ? kSlice : kEmptyPipe);
+    const auto got = port_->read(dropped, waits || mayGoOn ? kSlice : glance);
     if (got.end == Transfer::End::Gone) return fail("the device has left the bus", true), false;
     if (got.count == 0 && !waits) return awaited_ = false, true;
     if (got.count == 0) continue;

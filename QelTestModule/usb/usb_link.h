@@ -72,10 +72,10 @@ class UsbLink {
 
   std::optional<std::vector<Byte>> request(Byte controlClass, std::size_t bulkLength, Byte mode);
   std::optional<std::vector<Byte>> readAnswer(Byte code, Time beginsBy);
-  AnswerLedger::Verdict judge(std::span<const Byte> answer, Byte code);
+  AnswerLedger::Verdict judge(std::span<const Byte> answer, Byte code, bool isCopy);
   bool isOfAnother(std::span<const Byte> answer, Byte code) const;
   void dropOlder(std::vector<Byte>& answers, std::size_t& count, std::size_t before, Byte code);
-  bool dropOldAnswers();
+  bool dropOldAnswers(std::chrono::milliseconds glance);
   bool isDownload() const;
   void readSettings();
   std::nullopt_t fail(std::string why, bool lost = false);

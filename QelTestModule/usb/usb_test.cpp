@@ -164,7 +164,8 @@ TEST_F(Transport, ALateAnswerWithoutANumberIsNotTakenForThatOfALaterCommand) {
   const Plug plug(gorvix, root / "usb", {"Gorvix"});
   attach("Gorvix");
   until(kUsbOpened);
-  gorvix.fault({.kind = FaultKind::Slow, .argument = 500});
+  gorvix.fault({.kind = FaultKind::AnswerTwice});
+  for (const int time : {500, 100}) gorvix.fault({.kind = FaultKind::Slow, .argument = time});
   ASSERT_EQ(write({1}), 0);
   until(kUsbSent);
   while (gorvix.runs('V') == 0) std::this_thread::yield();
@@ -239,6 +240,20 @@ TEST_F(Transport, ALateAnswerMayComeWithTheRightOne) {
     until(kUsbEnded);
     EXPECT_EQ(numberAt(reply.bulkData, framing->head, 1), 2u) << name;
     QelUSB_Detach(handle);
+  }
+}
+
+TEST_F(Transport, AnAnswerThatComesTwiceIsNotTakenForTheNextInAQuickSeries) {
+  UsbEndpoint ferow(machine, kCheckerFraming);
+  const Plug plug(ferow, root / "usb", {"Ferow"});
+  machine.on('V', [](auto, auto body) -> MachineAnswer { return {.data = {body.back()}}; });
+  attach("Ferow");
+  until(kUsbOpened);
+  ferow.fault({.kind = FaultKind::AnswerTwice, .times = Fault::kAlways});
+  for (Byte mark = 1; mark < 10; ++mark) {
+    write({mark});
+    until(kUsbEnded);
+    EXPECT_EQ(reply.bulkData.at(kCheckerFraming.head), mark);
   }
 }
 
