@@ -346,15 +346,18 @@ TEST_P(Marsk, AStartWaitsForASilentDeviceOnlyOnce) {
   Qel_SetRegIntValue(keys::kTimeout, "dwGetInitialInfoTimeout", 20);
   start();
   bench.takeCommands();
-  bench.afterCommand = [](char mi, DEV_RESP& response) {
-    if (mi == 'V' || mi == 's') return;
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    response = {.result = kResultTimeOut};
-  };
-  EXPECT_NE(recycler->Initialize(true, false), 0);
-  const auto silent = bench.takeCommands();
-  EXPECT_EQ(std::ranges::count(silent, 'R'), 1) << silent;
-  EXPECT_EQ(std::ranges::count_if(silent, [](char mi) { return mi != 'V' && mi != 's'; }), 1) << silent;
+  for (const bool tellsSensors : {false, true}) {
+    bench.afterCommand = [&](char mi, DEV_RESP& response) {
+      if (mi == 'V' || (mi == 's' && tellsSensors)) return;
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+      response = {.result = kResultTimeOut};
+    };
+    EXPECT_NE(recycler->Initialize(true, false), 0);
+    const auto silent = bench.takeCommands();
+    EXPECT_EQ(std::ranges::count(silent, 'R'), 1) << silent;
+    EXPECT_EQ(std::ranges::count_if(silent, [](char mi) { return mi != 'V' && mi != 's'; }), 1) << silent;
+    EXPECT_EQ(recycler->GetStatusFlags() != 0, tellsSensors) << "one that is away may simply come back";
+  }
   bench.afterCommand = [](char, DEV_RESP&) {};
   EXPECT_EQ(recycler->Initialize(true, false), 0);
 }

@@ -47,27 +47,17 @@ LocalTime CommandRunner::timeOf(const CommandRow& row) {
 
 int CommandRunner::execute(const DEV_CMD& command, DEV_RESP& response, bool plainSystemInfo) {
   using Clock = std::chrono::steady_clock;
-  {
-    const std::lock_guard lock(mutex_);
-    if (silence_ && silence_->isOver) {
-      response.result = silence_->result;
-      return silence_->returned;
-    }
+  if (silence_ == Silence::Over) {
+    response.result = kResultNone;
+    return kDevControlFailed;
   }
   const auto begun = Clock::now();
   const int returned = link_.ExecuteCommand(CQelDevCommWrapper::kMainUnit, command, response, plainSystemInfo);
   if (hasAnswered(response) || Clock::now() - begun < std::chrono::milliseconds(command.timeout)) return returned;
-  const std::lock_guard lock(mutex_);
-  if (silence_) {
+  auto awaited = Silence::Awaited;
+  if (silence_.compare_exchange_strong(awaited, Silence::Over))
     TraceError("CMarsk::Initialize", "The device is silent: the rest of its start isn't tried");
-    silence_ = {true, returned, response.result};
-  }
   return returned;
-}
-
-void CommandRunner::limitSilence(std::optional<Silence> limit) {
-  const std::lock_guard lock(mutex_);
-  silence_ = limit;
 }
 
 Answer CommandRunner::send(const CommandRow& row, std::span<const Byte> data, bool plainSystemInfo) {

@@ -4,7 +4,6 @@
 
 #include <atomic>
 #include <mutex>
-#include <optional>
 #include <vector>
 
 #include "device-control/recycler/data/bill_recycler.h"
@@ -48,12 +47,13 @@ class CommandRunner {
   Answer runPlain(const SystemInfoBody& body) {
     return send(commands::kSystemInfo, commandData(commands::kSystemInfo.mi, bytesOf(body)), true);
   }
-  // As long as one lives, a device that has let a whole time-out pass is asked nothing more: the rest fails as that
-  // command did. A start of twenty commands would else take an hour to find out that nobody answers.
+  // As long as one lives, a device that has let a whole time-out pass is sent nothing more: the rest fails as if it
+  // were away. A start of twenty commands would else take an hour to find out that nobody answers.
   class OneSilence {
    public:
-    explicit OneSilence(CommandRunner& runner) : runner_(runner) { runner.limitSilence(Silence()); }
-    ~OneSilence() { runner_.limitSilence({}); }
+    explicit OneSilence(CommandRunner& runner) : runner_(runner) { runner.silence_ = Silence::Awaited; }
+    ~OneSilence() { runner_.silence_ = Silence::Unlimited; }
+    bool isOver() const { return runner_.silence_ == Silence::Over; }
     OneSilence(const OneSilence&) = delete;
     OneSilence& operator=(const OneSilence&) = delete;
 
@@ -76,13 +76,8 @@ class CommandRunner {
   void setLinkLost(bool lost) { linkLost_ = lost; }
 
  private:
-  struct Silence {
-    bool isOver = false;  // a whole time-out, with this result
-    int returned = 0;
-    std::int32_t result = 0;
-  };
+  enum class Silence { Unlimited, Awaited, Over };
 
-  void limitSilence(std::optional<Silence> limit);
   Answer send(const CommandRow& row, std::span<const Byte> data, bool plainSystemInfo);
   int execute(const DEV_CMD& command, DEV_RESP& response, bool plainSystemInfo);
   LocalTime timeOf(const CommandRow& row);
@@ -104,9 +99,9 @@ class CommandRunner {
 
   std::atomic<std::uint8_t> statusFlags_ = 0;
   std::atomic<bool> linkLost_ = false;
-  mutable std::mutex mutex_;        // guards what follows
-  NoteSigns signs_;                 // without the status flags
-  unsigned replies_ = 0;            // operation replies so far
-  std::pair<int, int> errorPath_;   // failing part and path
-  std::optional<Silence> silence_;  // as long as one is enough
+  std::atomic<Silence> silence_ = Silence::Unlimited;
+  mutable std::mutex mutex_;       // guards what follows
+  NoteSigns signs_;                // without the status flags
+  unsigned replies_ = 0;           // operation replies so far
+  std::pair<int, int> errorPath_;  // failing part and path
 };

@@ -29,7 +29,15 @@ Initialiser::Initialiser(const Context& context, CommandSet& commands, UnitCheck
       pass_(context, commands) {}
 
 int Initialiser::Initialize(bool update, bool toStacker) {
-  const CommandRunner::OneSilence limit(runner_);
+  const CommandRunner::OneSilence silence(runner_);
+  const int result = start(update, toStacker);
+  // One that still tells its sensors isn't away, so nobody will take it up when it answers again: that needs a reset.
+  SensorRecord sensors;
+  if (silence.isOver() && control_.readSensors(sensors) == 0) runner_.addStatusFlags(kCommandFailed);
+  return result;
+}
+
+int Initialiser::start(bool update, bool toStacker) {
   if (const int result = closeOuterShutter(update)) return result;
   if (update) {
     if (const int result = updateFirmware()) return result;

@@ -19,6 +19,7 @@ class Initialiser {
   int SetVdmTestMode(bool on);  // for a technician's tests: the device may use every cassette
 
  private:
+  int start(bool update, bool toStacker);
   int closeOuterShutter(bool goesOn);
   int updateFirmware();
   void readOuterVersion();
