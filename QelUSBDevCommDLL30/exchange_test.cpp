@@ -187,6 +187,20 @@ TEST_F(Exchange, CancelPassesAWaitingCommand) {
   EXPECT_EQ(CancelCommand("qel GVorn"), kDevNotConnected);
 }
 
+TEST_F(Exchange, ClosingADeviceWaitsForItsCommand) {
+  std::atomic<bool> ends = false;
+  const std::jthread closing([&] {
+    while (!ends) EXPECT_EQ(DisconnectDevice("qel GVorn") + connect(), kDevDone);
+  });
+  for (int good = 0; good < 50 && !HasFailure();) {
+    const auto code = run({.bulkMi = 'V', .timeout = 5'000});
+    EXPECT_TRUE(code == kDevDone || code == kDevNotConnected) << code;
+    good += code == kDevDone;
+    EXPECT_EQ(response.data, code == kDevDone ? counting(40) : std::vector<Byte>());
+  }
+  ends = true;
+}
+
 TEST_F(Exchange, ProcessesTakeTurnsAtADevice) {
   Peer one("qel GVorn", 100), another("qel GVorn", 100);
   EXPECT_EQ(one.exitCode(), 0);

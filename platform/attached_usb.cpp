@@ -102,6 +102,7 @@ class Port final : public UsbPort {
   // Parts of whole packets don't end the transfer, and no empty packet follows: the control frame told the length.
   Transfer write(std::span<const Byte> head, std::span<const Byte> data, milliseconds limit) override {
     const Deadline end(limit);
+    kept_ = {};  // of an answer to an earlier frame
     if (data.empty()) return send(head, end);
     std::vector<Byte> first(head.begin(), head.end());
     const std::size_t fill = std::min(data.size(), packet_.size() - head.size() % packet_.size());
@@ -181,6 +182,7 @@ class Port final : public UsbPort {
     const auto limit = std::min<std::int64_t>(end.left().count(), std::numeric_limits<unsigned>::max());
     const int error = libusb_bulk_transfer(handle_.get(), endpoint, bytes.data(), static_cast<int>(bytes.size()),
                                            &count, static_cast<unsigned>(limit));
+    if (error == LIBUSB_ERROR_PIPE) libusb_clear_halt(handle_.get(), endpoint);  // else it stalls for good
     return {static_cast<std::size_t>(count), error};
   }
 

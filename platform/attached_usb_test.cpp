@@ -50,6 +50,10 @@ class Device {
       packets_.emplace_back(transfer.begin() + at, transfer.begin() + std::min(transfer.size(), at + kPacket));
     if (transfer.size() % kPacket == 0) packets_.emplace_back();
   }
+  void stall() {
+    const std::lock_guard lock(mutex_);
+    stalled_ = true;
+  }
   std::string seen() {
     const std::lock_guard lock(mutex_);
     return std::exchange(seen_, {});
@@ -84,6 +88,7 @@ class Device {
       case USBDEVFS_CLEAR_HALT: {
         auto* endpoint = umockdev_ioctl_data_resolve(argument, 0, 4, nullptr);
         seen_ += "clear " + hexText({endpoint->data, 1}) + " ";
+        stalled_ = false;
         return done();
       }
       case USBDEVFS_RESET: seen_ += "reset "; return done();
@@ -117,6 +122,8 @@ class Device {
       Byte answer[] = {0, 'O', buffer[1]};
       fields.actual_length = sizeof answer;
       umockdev_ioctl_data_update(urb.buffer, 8, answer, sizeof answer);
+    } else if (stalled_) {
+      fields.status = -EPIPE;
     } else if (fields.endpoint & 0x80) {
       std::size_t count = 0;
       bool ended = false;
@@ -148,6 +155,7 @@ class Device {
   std::deque<std::vector<Byte>> packets_;
   std::string seen_;
   bool discarded_ = false;
+  bool stalled_ = false;  // the bulk endpoints, until one is cleared
 };
 
 class AttachedUsb : public testing::Test {
@@ -219,6 +227,31 @@ TEST_F(AttachedUsb, LosesNothingBetweenReads) {
     EXPECT_EQ(bytes[0], first);
     EXPECT_EQ(bytes[count - 1], static_cast<Byte>(first + count - 1));
   }
+}
+
+// Or it would begin the next one.
+TEST_F(AttachedUsb, TheRestOfAnAnswerGoesWithTheNextFrame) {
+  const auto port = open();
+  device.give(std::vector<Byte>(50, 1));
+  std::vector<Byte> room(24);
+  EXPECT_EQ(port->read(room, kSoon).count, 24u);
+  EXPECT_EQ(port->write(std::vector<Byte>(16), kLong).count, 16u);
+  device.give(std::vector<Byte>(50, 2));
+  EXPECT_EQ(port->read(room, kSoon).count, 24u);
+  EXPECT_EQ(room[0], 2);
+}
+
+TEST_F(AttachedUsb, AnEndpointThatStalledWorksAgain) {
+  const auto port = open();
+  device.stall();
+  std::vector<Byte> room(64);
+  EXPECT_EQ(port->read(room, kSoon).end, Transfer::End::TimeOut);
+  device.give({7});
+  EXPECT_EQ(port->read(room, kSoon).count, 1u);
+  device.stall();
+  EXPECT_EQ(port->write(std::vector<Byte>(1), kLong).count, 0u);
+  EXPECT_EQ(port->write(std::vector<Byte>(1), kLong).count, 1u);
+  EXPECT_EQ(device.seen(), "clear 81 clear 02 out 00 ");
 }
 
 TEST_F(AttachedUsb, RecoversAndLeaves) {
