@@ -20,7 +20,7 @@ std::size_t sizeOfFrame(std::span<const Byte> bytes) {
 SerialExchange::Steps SerialExchange::begin(bool paysOut) {
   if (isWaiting()) end();
   paysOut_ = paysOut;
-  isAcknowledged_ = isDoubtful_ = false;
+  isAcknowledged_ = isDoubtful_ = hasDropped_ = false;
   silences_ = 0;
   frames_ = 1;
   incoming_.clear();  // what came before a frame can't be its answer
@@ -59,7 +59,8 @@ bool SerialExchange::take(const Link& link, Steps& steps) {
       std::vector<Byte> frame(incoming_.begin(), behind);
       incoming_.erase(incoming_.begin(), behind);
       steps.push_back({Do::Trace, frame, "RECV"});
-      if (first == link.stx) takeFrame(std::move(frame), steps);
+      const bool isBeforeAck = awaited_ == Awaited::Ack && !incoming_.empty() && incoming_[0] == link.ack;
+      if (first == link.stx) takeFrame(std::move(frame), isBeforeAck, steps);
     } else if (!isWaiting()) {
       incoming_.clear();
     } else if (first == link.ack) {
@@ -87,14 +88,14 @@ void SerialExchange::enquire(Steps& steps) {
 }
 
 // A device repeats what isn't acknowledged, so also what is dropped gets its ACK.
-void SerialExchange::takeFrame(std::vector<Byte> frame, Steps& steps) {
-  const bool late = isLate(frame == lastFrame_);
+void SerialExchange::takeFrame(std::vector<Byte> frame, bool isBeforeAck, Steps& steps) {
+  const bool late = isBeforeAck || isLate(frame == lastFrame_);
   lastFrame_ = std::move(frame);
   steps.push_back({.what = Do::SendAck});
   if (!isWaiting())
     owesReply_ = true;
   else if (late)
-    isDoubtful_ = true;
+    isDoubtful_ = hasDropped_ = true;
   else
     succeed(steps);
 }
@@ -102,7 +103,7 @@ void SerialExchange::takeFrame(std::vector<Byte> frame, Steps& steps) {
 // It may be an earlier command's. For one that doesn't pay out, an enquiry behind the frame is enough; a payout needs
 // the frame's own ACK, or that nothing else can come.
 bool SerialExchange::isLate(bool isRepeat) const {
-  if (owesReply_) return true;
+  if (owesReply_ || (isRepeat && hasDropped_ && frames_ > 0)) return true;
   if (isAcknowledged_ || (awaited_ == Awaited::Reply && !paysOut_)) return false;
   return owesAck_ || isRepeat || (paysOut_ && isDoubtful_);
 }

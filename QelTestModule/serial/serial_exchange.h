@@ -11,7 +11,8 @@
 // once a whole time-out has shown that no other follows.
 //
 // A frame that pays notes out goes out once: behind a lost ACK the device may have paid already. It is only asked for
-// the answer. Where nobody can tell whose that is, the payout ends as timed out.
+// the answer. Where nobody can tell whose that is, the payout ends as timed out. Only three troubles in a row, mostly
+// with a device that is late by more than a time-out, can still give it the answer to another command.
 //
 // No port, lock or clock: the owner does each step in turn, tells what came of it, and waits while `isWaiting`.
 #pragma once
@@ -62,7 +63,7 @@ class SerialExchange {
   enum class Awaited { Nothing, Ack, Reply };
 
   bool take(const Link& link, Steps& steps);
-  void takeFrame(std::vector<Byte> frame, Steps& steps);
+  void takeFrame(std::vector<Byte> frame, bool isBeforeAck, Steps& steps);
   bool isLate(bool isRepeat) const;
   void enquire(Steps& steps);
   void succeed(Steps& steps);
@@ -84,4 +85,5 @@ class SerialExchange {
   int frames_ = 0;               // that no ACK has followed
   bool isAcknowledged_ = false;  // surely: the ACK can't be that of an earlier frame
   bool isDoubtful_ = false;      // `lastFrame_` came, but may be an earlier one's
+  bool hasDropped_ = false;      // such a one, which comes again before the ACK of each copy of the frame
 };

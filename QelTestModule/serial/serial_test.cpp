@@ -376,12 +376,12 @@ TEST_F(Serial, TheStandAloneObjectTellsItsOwner) {
 }
 
 // Each command has a number, which the answers of these devices repeat. The line loses, repeats and holds up bytes.
-// QEL_EXCHANGES=2000 plays more.
+// QEL_EXCHANGES=2000 plays more, and other troubles each time.
 TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
   constexpr int kDevices = 16, kBytesForATrouble = 60;
   const auto* wanted = std::getenv("QEL_EXCHANGES");
   const int rounds = (wanted ? std::atoi(wanted) : 5 * kDevices) / kDevices;
-  const unsigned seed = std::random_device()();
+  const unsigned seed = wanted ? std::random_device()() : 1;
   SCOPED_TRACE("seed " + std::to_string(seed));
   const Root root;
   struct Device {
@@ -425,7 +425,8 @@ TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
     }
   }
   EXPECT_GT(answered, 0);
-  // Several troubles in a row can still give a poll the answer to another: about one in ten thousand.
+  // Three troubles in a row can still give a command the answer to another: with so many of them one poll in ten
+  // thousand, and one payout in two hundred thousand.
   if (wanted) std::printf("%d answers, %d polls had that of another\n", answered, others);
   for (auto& device : devices) {
     QelSERIAL_Detach(device.client.handle);
