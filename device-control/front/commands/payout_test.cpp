@@ -3,9 +3,7 @@
 
 #include <thread>
 
-#include "device-control/front/testing/hosted_recycler.h"
-#include "device-control/front/testing/terminal.h"
-#include "device-control/front/testing/world.h"
+#include "device-control/front/testing/bank.h"
 
 using Json = ServiceClient::Json;
 using Words = Terminal::Words;
@@ -280,6 +278,14 @@ TEST_F(Payout, ACommandWhileTheDeviceIsAwayLeavesTheNotesToTheCustomer) {
   }
   EXPECT_TRUE(terminal.hears("309 0"));
   EXPECT_FALSE(service.recycler().places().shutterOpen);
+}
+
+TEST(Service, APayoutIsOverOnceItIsTakenAlsoAtAJammedShutter) {
+  Bank bank(World::kMarskInProcess, {{keys::kShutter, "dwUseShutterJammed", 1}});
+  EXPECT_EQ(bank.result(302, bank.payout(380)), 0);
+  bank.world->stickShutter(1'000'000);
+  bank.take();
+  EXPECT_TRUE(bank.hears("309 0"));
 }
 
 TEST(Service, APayoutRightBehindAnotherEndsThatFirst) {

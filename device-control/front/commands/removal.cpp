@@ -43,14 +43,15 @@ int waitForRemoval(const FrontParts& parts, const Removal& removal) {
       return refuse(removal.tag, xfs::kHardwareError, "Stop waiting. device inoperable.");
     }
     if (isFree(picture.status.output)) {
-      const int closed = closeSlot(parts, removal.closeWith, removal.guarded);
+      const int result = closeSlot(parts, removal.closeWith, removal.guarded);
       picture = view.refresh();
-      const bool givesUp = closed != 0 && removal.endsOnFailedClose;
-      if (isEmpty(picture.status.output) && (picture.status.output.shutter == kShutterClosed || givesUp)) {
+      const auto closed = closedOver(picture.status.output, result);
+      const bool givesUp = result != 0 && removal.endsOnFailedClose;
+      if (closed == Closed::Yes || (closed == Closed::Failed && givesUp)) {
         parts.events.attachAtSlot(kCimNotesTaken);
-        return givesUp ? closed : picture.isOnline() || !removal.checksDevice ? 0 : xfs::kHardwareError;
+        return givesUp ? result : picture.isOnline() || !removal.checksDevice ? 0 : xfs::kHardwareError;
       }
-      if (closed != 0 && removal.guarded && !parts.options.GetShutterControl4HWERR() &&
+      if (closed == Closed::Failed && removal.guarded && !parts.options.GetShutterControl4HWERR() &&
           failsTooOften(parts, failedCloses++))
         return xfs::kHardwareError;
       if (!picture.isOnline()) return refuse(removal.tag, xfs::kHardwareError, "Stop waiting. error CloseShutter!");

@@ -116,45 +116,38 @@ bool CustomerPosition::hasSkewedNote(const std::function<bool()>& ended) const {
   return true;
 }
 
-bool CustomerPosition::close() {
+// The slot seems free. `Failed`: once too often.
+Closed CustomerPosition::closeBehindCustomer(std::uint16_t reopenWith) {
   const bool outer = host_.options.GetSysConfigValue("OutterShutter", 1) != 0;
-  const int result = recycler_.CloseShutter(outer ? kCashInSide : kPlainMove, view_.now().closesByMode(), false);
-  if (result == 0) {
-    failedCloses_ = 0;
-  } else {
-    TraceError(kTag, "Failed to CloseShutter with return %d", result);
-    ++failedCloses_;
-  }
-  return result == 0;
+  TraceNormal(kTag, "Items have been removed");
+  const int result =
+      TraceFailure(kTag, "Failed to CloseShutter with return %d",
+                   recycler_.CloseShutter(outer ? kCashInSide : kPlainMove, view_.now().closesByMode(), false));
+  const auto slot = view_.refresh().status.output;
+  const auto closed = closedOver(slot, result);
+  failedCloses_ = closed == Closed::Failed ? failedCloses_ + 1 : 0;
+  if (closed == Closed::Yes || failedCloses_ >= kMostFailedCloses) return closed;
+  TraceNormal(kTag, "Customer dropped items");
+  if (slot.shutter == kShutterOpen) TraceNormal(kTag, "Shutter already opened!");
+  recycler_.OpenShutter(reopenWith, false);
+  return Closed::NotYet;
 }
 
 bool CustomerPosition::lookAtPayout(bool isLast, const std::function<bool()>& ended) {
-  const auto before = view_.now().status;
-  if (!isEmpty(before.output) || before.input.hand) {
+  if (!isFree(view_.now().status.output)) {
     failedCloses_ = 0;
     return false;
   }
   // A shutter that a failed open left open closes in any case.
   if (hasSkewedNote(ended) && !host_.options.GetCloseShutterPending()) return false;
   host_.options.SetCloseShutterPending(false);
-  TraceNormal(kTag, "Items have been removed");
-  const bool closed = close();
-  const auto status = view_.refresh().status;
-  const auto& slot = status.output;
-  if (!isEmpty(slot) || (slot.shutter != kShutterClosed && failedCloses_ < kMostFailedCloses)) {
-    TraceNormal(kTag, "Customer dropped items");
-    if (slot.shutter == kShutterOpen)
-      TraceNormal(kTag, "Shutter already opened!");
-    else
-      failedCloses_ = 0;
-    recycler_.OpenShutter(kPlainMove, false);
-    return false;
-  }
+  const auto closed = closeBehindCustomer(kPlainMove);
+  if (closed == Closed::NotYet) return false;
   events_.attach(kNotesTaken, JsonOut{{"fwPosition", 0}});
-  if (host_.options.GetSystemEvent() & 1) events_.attachState(status.device);
+  if (host_.options.GetSystemEvent() & 1) events_.attachState(view_.now().status.device);
   events_.setDispensing(false);
   end();
-  if (closed && isLast) recycler_.Ready();
+  if (closed == Closed::Yes && isLast) recycler_.Ready();
   view_.refresh();
   return true;
 }
@@ -169,7 +162,7 @@ void CustomerPosition::lookAtPayIn() {
     events_.attachAtSlot(kCimNotesInserted);
     insertionDue_ = false;
   }
-  if (!isEmpty(slot) || slot.hand) return;
+  if (!isFree(slot)) return;
   if (!closesBehindCustomer()) {  // the application does
     if (!insertionDue_) {
       TraceNormal(kTag, "Items have been removed");
@@ -178,13 +171,7 @@ void CustomerPosition::lookAtPayIn() {
     insertionDue_ = true;
     return;
   }
-  TraceNormal(kTag, "Items have been removed");
-  close();
-  const auto after = view_.refresh().status.output;
-  if (after.shutter == kShutterClosed && isEmpty(after)) return endPayIn(true);
-  TraceNormal(kTag, "Customer dropped items");
-  if (failedCloses_ >= kMostFailedCloses) return endPayIn(false);
-  recycler_.OpenShutter(kHandBack, false);
+  if (const auto closed = closeBehindCustomer(kHandBack); closed != Closed::NotYet) endPayIn(closed == Closed::Yes);
 }
 
 void CustomerPosition::endPayIn(bool tell) {

@@ -21,6 +21,17 @@ struct FrontWaits {
   std::chrono::milliseconds longNap() const { return 4 * position; }
 };
 
+// What a close behind a customer has come to, by its result and what the slot shows then.
+enum class Closed {
+  Yes,
+  NotYet,  // a note has fallen back, or the shutter has stayed open for a hand: it must open again
+  Failed,  // the same, but the shutter is to blame
+};
+constexpr Closed closedOver(const DEVICESTATUS::Position& slot, int result) {
+  if (isEmpty(slot) && slot.shutter == kShutterClosed) return Closed::Yes;
+  return isEmpty(slot) && result != 0 ? Closed::Failed : Closed::NotYet;
+}
+
 class CustomerPosition {
  public:
   CustomerPosition(IBillRecycler& recycler, Host& host, DeviceView& view, EventQueue& events, const FrontWaits& waits)
@@ -79,7 +90,7 @@ class CustomerPosition {
   bool lookAtPayout(bool isLast, const std::function<bool()>& ended);
   void lookAtPayIn();
   void endPayIn(bool tell);
-  bool close();
+  Closed closeBehindCustomer(std::uint16_t reopenWith);
 
   IBillRecycler& recycler_;
   Host& host_;
@@ -96,5 +107,5 @@ class CustomerPosition {
   std::shared_ptr<const OPERATIONINFO> seen_;  // the record when the watched slot was last seen
   bool insertionDue_ = true;                   // the slot was empty: notes in it are new
   bool closeWhenEmpty_ = false;
-  int failedCloses_ = 0;
+  int failedCloses_ = 0;  // in a row
 };
