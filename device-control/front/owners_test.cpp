@@ -134,13 +134,17 @@ TEST_P(Owners, NotesThatARetractHasLeftInTheEscrowAreNoPayIns) {
 }
 
 // Together in the slot, nobody could tell them apart.
-TEST_P(Owners, ARetractIntoTheSlotBringsNoPayInToAPayout) {
-  start({{keys::kRetract, "dwRetractToCSM", 1}});
-  payIn("100 2");
-  EXPECT_EQ(pay(50, false), 0);
-  for (const int command : {305, 1305}) EXPECT_EQ(run(command, kEscrow), -14);
-  EXPECT_EQ(run(303, kAnywhere), 0);
-  EXPECT_EQ(world->places().slot, 1);
+TEST_P(Owners, NoCommandBringsAPayInToAPayout) {
+  const std::pair<int, Json> kCommands[] = {{321, {{"usNumber", 0}}}, {305, kEscrow}, {1305, kEscrow}};
+  for (const bool restarts : {false, true}) {
+    start({{keys::kRetract, "dwRetractToCSM", 1}});
+    payIn("100 2");
+    EXPECT_EQ(pay(50, false), 0);
+    if (restarts) restart();
+    for (const auto& [command, in] : kCommands) EXPECT_EQ(run(command, in), -14) << command;
+    EXPECT_EQ(run(303, kAnywhere), 0);
+    EXPECT_EQ(world->places().slot, 1);
+  }
 }
 
 TEST_P(Owners, APayoutThatIsTakenBackAtOnceWasNotPresented) {

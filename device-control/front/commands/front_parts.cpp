@@ -26,6 +26,14 @@ int refusalOutsideCashIn(const FrontParts& parts, std::string_view tag) {
   return refuse(tag, xfs::kCimCashInActive, "CIM is in the cash-in state");
 }
 
+int refusalToGather(const FrontParts& parts, std::string_view tag, int area) {
+  const auto picture = parts.view.now();
+  const bool intoSlot = area == kToSlot || (area == kToEscrow && parts.options.IsRetractToCSM());
+  const bool holdsPayIn = !isEmpty(picture.status.cashInStacker) && isUnfinished(picture.record->cashIn.status);
+  if (!intoSlot || !holdsPayIn || !isFromCassettes(parts.position.owner())) return 0;
+  return refuse(tag, xfs::kHardwareError, "Others' items lie in the escrow: name a cash unit for all");
+}
+
 int endingOf(const ServiceHost& programs) {
   return programs.isCancelRequested() ? xfs::kCancelled : programs.isTimedOut() ? xfs::kTimeOut : 0;
 }

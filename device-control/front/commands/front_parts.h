@@ -47,6 +47,11 @@ int refusal(const FrontParts& parts, const Side& side, int position = 0);
 // The same for a command of the cash-in service that can't run within a pay-in either. It refreshes the view.
 int refusalOutsideCashIn(const FrontParts& parts, std::string_view tag);
 
+// Of a retract or reset to `area`, where kToSlot and, with dwRetractToCSM 1, the stacker gather all notes in the slot:
+// whoever is given the payout there would get those of a pay-in, too.
+constexpr int kToSlot = 0;
+int refusalToGather(const FrontParts& parts, std::string_view tag, int area);
+
 // Of the command that runs: -4 when it was cancelled, -48 when its time is up, else 0.
 int endingOf(const ServiceHost& programs);
 // Before each further try of a command: the recycler counts a unit's failures once for each command.

@@ -58,15 +58,8 @@ bool hasTakenIn(const OPERATIONINFO& before, const OPERATIONINFO& after) {
 // escrow.
 bool mayFindPayIn(const FrontParts& parts, const DeviceView::Picture& before) {
   const bool inEscrow = isEmpty(before.status.output) && !isEmpty(before.status.cashInStacker);
-  return mayBePaidIn(inEscrow ? NoteOwner::Unclear : parts.position.owner(), before.record->cashIn.status);
-}
-
-// With dwRetractToCSM 1 the slot gathers them all: whoever is given a payout would get the notes of a pay-in, too.
-int refusalToMix(const FrontParts& parts, int area, const DeviceView::Picture& before, bool ofPayIn) {
-  const auto& [slot, escrow] = std::tie(before.status.output, before.status.cashInStacker);
-  if (area != kToEscrow || !parts.options.IsRetractToCSM() || ofPayIn || isEmpty(slot) || isEmpty(escrow)) return 0;
-  return refuse("CQelVornDev::Execute", xfs::kHardwareError,
-                "Others' items lie in the escrow: retract all to another area");
+  const int payIn = before.record->cashIn.status;
+  return inEscrow ? isUnfinished(payIn) : mayBePaidIn(parts.position.owner(), payIn);
 }
 
 // What a retract makes of the active pay-in. A customer may have put his notes on top of a payout's, and nobody can
@@ -199,7 +192,7 @@ ServiceReply CQelVornDev::OnCdmRetract(const RetractInput& request) {
     return refuseEmptySlot(before, kTag, "No items to retract");
   }
   const bool ofPayIn = mayFindPayIn(parts_, before);
-  if (const int result = refusalToMix(parts_, request.usRetractArea, before, ofPayIn); result != 0) return result;
+  if (const int result = refusalToGather(parts_, kTag, request.usRetractArea); result != 0) return result;
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kShutterNotClosed); result != 0) return result;
   int result = recycler_->Retract(
       {request.fwOutputPosition, kCdm.recyclerArea(request.usRetractArea), request.usIndex, ofPayIn});
@@ -214,6 +207,7 @@ ServiceReply CQelVornDev::OnCdmRetract(const RetractInput& request) {
 }
 
 ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
+  constexpr auto kTag = "CQelVornDev::OnCimRetract";
   recycler_->ResetSerialInfoFile(0);
   if (const int result = refusal(parts_, kCim); result != 0) return result;
   const auto before = view_.refresh();
@@ -221,7 +215,7 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   const bool seen =
       !hasNoPayout(before.status) || !isEmpty(before.status.cashInStacker) || !isEmpty(before.status.input);
   const bool ofPayIn = mayFindPayIn(parts_, before);
-  if (const int result = refusalToMix(parts_, request.usRetractArea, before, ofPayIn); result != 0) return result;
+  if (const int result = refusalToGather(parts_, kTag, request.usRetractArea); result != 0) return result;
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kCimShutterNotClosed); result != 0) return result;
 
   std::optional<JsonOut> out;
@@ -233,13 +227,13 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
     if (auto units = changedCimUnits(*before.record, *after.record)) out = toJson(*units);
     if (result == 0) result = outcomeOfRetract(parts_, kCim, request.usRetractArea, before, after, seen);
   }
-  TraceNormal("CQelVornDev::OnCimRetract", "cash-in transaction ended by RETRACT");
+  TraceNormal(kTag, "cash-in transaction ended by RETRACT");
   // One that is over stays as it has ended when the notes are others'.
   if (ofPayIn || before.record->cashIn.status == kCashInActive)
     recycler_->SetCashInStatus(endByRetract(result, ofPayIn), xfs::kCimRetract);
   position_.closeWhenEmpty(false);
   if (result == xfs::kCimItemsTaken && options_.IsReportItemsTakenEvent()) {
-    TraceNormal("CQelVornDev::OnCimRetract", "Report WFS_SRVE_CIM_ITEMSTAKEN!!");
+    TraceNormal(kTag, "Report WFS_SRVE_CIM_ITEMSTAKEN!!");
     events_.attachAtSlot(kCimNotesTaken);
   }
   return {result, std::move(out)};

@@ -65,6 +65,8 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
   if (const int result = refusalOfReset(parts, side, before); result != 0) return result;
   auto target = chooseTarget(side, TargetOf::Reset, input, *before.record, before.capabilities, targetOptions(parts));
   if (target.refusal != 0) return target.refusal;
+  const int area = target.unit == 0 ? kToSlot : target.request.area;
+  if (const int result = refusalToGather(parts, tagOf(side), area); result != 0) return result;
   parts.state.resetsIntoCassettes = target.countsAsRetracted;
   parts.state.leavesNotes = target.unit == 0;
   target.request.ofPayIn = mayBePaidIn(parts.position.owner(), before.record->cashIn.status);

@@ -41,8 +41,9 @@ class ServiceClient {
     }
   }
   Json ask(const Json& json) { return answer(request(json)); }
-  int open() { return ask({{"do", "open"}}).value("result", -1); }
-  int close() { return ask({{"do", "close"}}).value("result", -1); }
+  // -1: no answer, because the service has just died.
+  int open() { return resultOf(ask({{"do", "open"}})); }
+  int close() { return resultOf(ask({{"do", "close"}})); }
   Json info(int category, const Json& in = nullptr) {
     return ask({{"do", "info"}, {"category", category}, {"in", in}});
   }
@@ -71,6 +72,8 @@ class ServiceClient {
   std::vector<Json> events;
 
  private:
+  static int resultOf(const Json& answer) { return answer.is_null() ? -1 : answer.value("result", -1); }
+
   LocalSocket socket_;
   std::string input_;
   std::int64_t lastId_ = 0;

@@ -36,12 +36,10 @@ NoteOwner ownerAfter(NoteOwner was, const SlotStep& step) {
   return owner;
 }
 
+// The record forgets a payout that was put away as soon as the shutter opens for other notes.
 NoteOwner ownerAtStart(const OPERATIONINFO& record) {
-  const auto& cashIn = record.cashIn;
-  // A pay-in is only stored when the slot is empty. However else one has ended, its notes may lie there.
-  const bool isListed = cashIn.status != kCashInOk && (!cashIn.notes.empty() || cashIn.refused != 0);
   const bool payoutWaits = record.presentState == kNotPresented && record.presented.amount != 0;
-  return payoutWaits && !isListed ? NoteOwner::PayoutCustomer : NoteOwner::Unclear;
+  return payoutWaits ? NoteOwner::PayoutCustomer : NoteOwner::Unclear;
 }
 
 // A payout, test or reject that was cut off may have left its notes there, also during a pay-in.

@@ -21,10 +21,14 @@ enum class NoteOwner {
 constexpr bool isFromCassettes(NoteOwner owner) {
   return owner == NoteOwner::PayoutCustomer || owner == NoteOwner::Bank;
 }
-// A list of a pay-in in this state may name them. One that is over has no part in what an earlier run has left, and of
-// a stored one no note is left.
+// Of a pay-in in this state notes may still lie in the escrow.
+constexpr bool isUnfinished(int cashInStatus) {
+  return cashInStatus == kCashInActive || cashInStatus == kCashInUnknown;
+}
+// A list of a pay-in in this state may name them. One that isn't active has no part in what an earlier run has left,
+// and of a stored one no note is left.
 constexpr bool mayBePaidIn(NoteOwner owner, int cashInStatus) {
-  if (owner == NoteOwner::Unclear) return cashInStatus == kCashInActive || cashInStatus == kCashInUnknown;
+  if (owner == NoteOwner::Unclear) return cashInStatus == kCashInActive;
   return owner == NoteOwner::Nobody || (!isFromCassettes(owner) && cashInStatus != kCashInOk);
 }
 constexpr bool mayBePayout(NoteOwner owner) {

@@ -71,21 +71,12 @@ TEST(NoteOwner, FollowsTheNotes) {
 }
 
 TEST(NoteOwner, IsNotGuessedAtAStart) {
-  const struct {
-    int presentState, amount, cashInStatus, refused;
-    NoteOwner owner;
-  } kCases[] = {
-      {kNotPresented, 100, kCashInOk, 0, PayoutCustomer},  {kNotPresented, 100, kCashInOk, 1, PayoutCustomer},
-      {kNotPresented, 100, kCashInRolledBack, 1, Unclear}, {kNotPresented, 100, kCashInUnknown, 0, PayoutCustomer},
-      {kNotPresented, 0, kCashInOk, 0, Unclear},           {kPresented, 100, kCashInOk, 0, Unclear},
-  };
   const auto record = std::make_unique<OPERATIONINFO>();
-  for (const auto& [presentState, amount, cashInStatus, refused, owner] : kCases) {
+  for (const auto& [presentState, amount, owner] :
+       {std::tuple(kNotPresented, 100, PayoutCustomer), {kNotPresented, 0, Unclear}, {kPresented, 100, Unclear}}) {
     record->presentState = presentState;
     record->presented.amount = amount;
-    record->cashIn.status = cashInStatus;
-    record->cashIn.refused = refused;
-    EXPECT_EQ(ownerAtStart(*record), owner) << presentState << " " << amount << " " << cashInStatus;
+    EXPECT_EQ(ownerAtStart(*record), owner) << presentState << " " << amount;
   }
 }
 
@@ -95,7 +86,7 @@ TEST(NoteOwner, ListsOfPayInsNameOnlyTheirOwnNotes) {
     std::vector<int> states;  // of the pay-ins that may list them
   } kCases[] = {
       {Nobody, {0, 1, 2, 3, 4, 5}},       {PayoutCustomer, {}},         {Bank, {}},
-      {EarlierCustomer, {1, 2, 3, 4, 5}}, {NextPayIn, {1, 2, 3, 4, 5}}, {Unclear, {kCashInActive, kCashInUnknown}},
+      {EarlierCustomer, {1, 2, 3, 4, 5}}, {NextPayIn, {1, 2, 3, 4, 5}}, {Unclear, {kCashInActive}},
   };
   for (const auto& [owner, states] : kCases)
     for (int state = kCashInOk; state <= kCashInReset; ++state)
