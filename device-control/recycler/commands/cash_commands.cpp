@@ -88,6 +88,7 @@ CountOutcome CashCommands::count(Byte mode, CountFor purpose) {
     if (purpose == CountFor::Deposit && !state_.cashIn.awaitsRecovery && !tellsNothing) {
       const auto refused = reply.delivered();
       bookEscrow(outcome.escrow, refused.totalOfLists() + refused.level3() + refused.level2() + refused.unknown());
+      state_.cashIn.toldByError = deviceError;
     }
     files_.addRejects(pass.seen(), reply.rejectStatistics());
   }
@@ -199,24 +200,32 @@ int CashCommands::store() {
   state_.items.clear();
   const auto before = units_.table();
   const auto answer = runner_.run(commands::kStore, storeRequest());
-  bool cameOut = false;
-  if (answer.arrived) {
-    const auto pass = readNotes(answer.reply(), kStore);
-    files_.addRejects(pass.seen(), answer.reply().rejectStatistics());
-    const auto stored = notesGained(*units_.record().access(), before);
-    cameOut = pass.seen() != 0 || !stored.empty() || answer.reply().pickedFromEscrow() != 0;
-    if (state_.cashIn.hasUntold && stored.total() > state_.cashIn.accepted.total()) {
-      TraceWarning(kStore, "More notes were stored than counted: the list follows the units");
-      auto doubted = state_.levels.copy().doubted;
-      const auto record = units_.record().access();
-      listStoredNotes(*record, before, pass, doubted, host_.options.GetCashInStatusWithP6() != 0);
-      record.commit();
-    }
-    serials_.step(serials_.passedNotes(Passage::Store, answer, amountOf(stored)),
-                  {.textFiles = (host_.options.GetSaveSerialInfo4INIFile() & 0x1) != 0});
-    collector_.collect(commands::kStore, answer, &pass);
+  if (!answer.arrived) return judgeEnd(answer.code, false, kStore);
+  const auto pass = readNotes(answer.reply(), kStore);
+  files_.addRejects(pass.seen(), answer.reply().rejectStatistics());
+  const auto stored = notesGained(*units_.record().access(), before);
+  const bool cameOut = pass.seen() != 0 || !stored.empty() || answer.reply().pickedFromEscrow() != 0;
+  const int result = judgeEnd(answer.code, cameOut, kStore);
+  if (!isListBelieved(stored, result == 0)) {
+    TraceWarning(kStore, "Other notes were stored than counted: the list follows the units");
+    auto doubted = state_.levels.copy().doubted;
+    const auto record = units_.record().access();
+    listStoredNotes(*record, before, pass, doubted, host_.options.GetCashInStatusWithP6() != 0);
+    record.commit();
   }
-  return judgeEnd(answer.code, cameOut, kStore);
+  serials_.step(serials_.passedNotes(Passage::Store, answer, amountOf(stored)),
+                {.textFiles = (host_.options.GetSaveSerialInfo4INIFile() & 0x1) != 0});
+  collector_.collect(commands::kStore, answer, &pass);
+  return result;
+}
+
+// A count may have failed to tell notes, or have told them in a device error. That one comes in the clear even over the
+// secure channel, so that somebody at the cable could have named any notes; what a good store has moved is sealed.
+bool CashCommands::isListBelieved(const NOTENUMBERLIST& stored, bool isWhole) const {
+  const auto& cashIn = state_.cashIn;
+  if (cashIn.hasUntold && stored.total() > cashIn.accepted.total()) return false;
+  const bool agrees = notesLess(stored, cashIn.accepted).empty() && notesLess(cashIn.accepted, stored).empty();
+  return agrees || !cashIn.toldByError || !isWhole;
 }
 
 StoreBody CashCommands::storeRequest() {

@@ -39,6 +39,7 @@ class CashCommands {
   void bookEscrow(const NOTENUMBERLIST& escrow, int refused);
   void recordCounted(const Answer& answer, const NotePass& pass, std::int64_t amount);
   std::int64_t amountOf(const NOTENUMBERLIST& notes) const;
+  bool isListBelieved(const NOTENUMBERLIST& stored, bool isWhole) const;
   StoreBody storeRequest();
   bool tracksRolledBackNotes() const;
   NotePass readNotes(const OperationReply& reply, std::string_view tag) const;

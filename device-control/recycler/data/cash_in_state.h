@@ -18,9 +18,10 @@ struct CashInLimit {
 };
 
 struct CashInProgress {
-  NOTENUMBERLIST accepted;  // the whole escrow as the last count told it, counterfeit and suspect notes among it
-  bool hasUntold = false;   // the escrow may hold notes beside them: since then a count has failed to tell it
-  bool counted = false;     // a count of this pay-in has worked
+  NOTENUMBERLIST accepted;   // the whole escrow as the last count told it, counterfeit and suspect notes among it
+  bool hasUntold = false;    // the escrow may hold notes beside them: since then a count has failed to tell it
+  bool toldByError = false;  // that count ended with a device error
+  bool counted = false;      // a count of this pay-in has worked
   Byte readyMode = kFirstCount;
   CashInLimit limit;
   ShortBlock escrowCopy;  // a device with short lists wants it back with the store

@@ -41,7 +41,7 @@ int Depositor::CashInStart(bool useRecycleUnits) {
   }
   state_.cashInOpen = true;
   state_.cashIn.accepted = {};
-  state_.cashIn.hasUntold = false;
+  state_.cashIn.hasUntold = state_.cashIn.toldByError = false;
   state_.cashIn.counted = false;
   state_.cashIn.readyMode = kFirstCount;
   state_.levels.beginTransaction();

@@ -296,6 +296,21 @@ TEST_P(PayingIn, AStoreListsTheNotesOfALostCount) {
   EXPECT_EQ(record()->cashIn.refused, 1);
 }
 
+// A device error comes in the clear even over the secure channel: anybody can name notes in one.
+TEST_P(PayingIn, AStoreListsWhatItHasStoredBehindACountThatFailed) {
+  startPayIn();
+  bench.afterCommand = [&](char mi, DEV_RESP& response) {
+    if (mi != '2') return;
+    response.result = kResultDeviceError;
+    response.errorCode = "123456";
+    for (const auto place : {std::size_t{12}, escrowAt(0)}) putNumber(response.data, place, 2, 10);
+    putNumber(response.data, escrowAt(4), 2, 0);
+  };
+  EXPECT_EQ(count({{5, 1}}), "(-14)1:10");
+  EXPECT_EQ(store(*this), 0);
+  EXPECT_EQ(listed(), "5:1");
+}
+
 TEST_P(PayingIn, AnEndThatFindsNoneOfTheNotesHasFailed) {
   startPayIn();
   count({{100, 2}});
