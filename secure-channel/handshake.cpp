@@ -47,7 +47,8 @@ SecureReply SecureSession::execute(const SecureCommand& command, const SecureOpt
 void SecureSession::reset() { QelDevCrypto_resetEx(&context_); }
 
 std::optional<SecureReply> SecureSession::Call::shakeHands() const {
-  if (session.established() && sameConnection() && mayUse(sequenceIdAfter(session.lastId_))) return std::nullopt;
+  const bool isSameWay = session.toldHost_ == options.hostIdentity && sameConnection();
+  if (session.established() && isSameWay && mayUse(sequenceIdAfter(session.lastId_))) return std::nullopt;
   return Handshake(*this).run();
 }
 
@@ -85,6 +86,7 @@ bool SecureSession::Handshake::openContext() {
   auto& held = call_.session.heldIds_;
   if (held.count() > kLastSequenceId / 2) held.reset();  // this device loses every answer: it must not run out of ids
   call_.session.usedIds_ = held;
+  call_.session.toldHost_ = call_.options.hostIdentity;
   const auto version = context_.version;
   call_.trace(Trace::Step, formatted("CRYPTO VERSION : V%02d.%02d.%02d", version[0], version[1], version[2]));
   const int named = QelDevCrypto_setSPidEx(bytesOf(call_.options.deviceName), &context_);

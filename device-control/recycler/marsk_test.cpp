@@ -1,6 +1,6 @@
 #include "device-control/recycler/marsk.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -49,6 +49,53 @@ TEST_P(Marsk, RepliesLieWhereBothSidesExpectThem) {
   const auto retracted = send(commands::kRetractFromSlot, {});
   EXPECT_EQ(replyIn(retracted).moved(7).total(0), 10);
   EXPECT_EQ(numberAt(retracted, isLarge() ? 15847 : 6871, 2), 10u);
+}
+
+// The first answer comes in the clear, and anybody may have changed what it tells of the channel.
+TEST_P(Marsk, SettlesItsChannelByWhatIsSealed) {
+  static std::string overOldChannel;
+  auto entries = bench.entries();
+  entries.SecureExecuteCommand = [](const char* name, const DEV_CMD* command, std::int32_t timeout,
+                                    DEV_RESP* response) {
+    if (command->bulkMi) overOldChannel += static_cast<char>(command->bulkMi);
+    return in_process::ExecuteCommand(name, command, timeout, response);
+  };
+  const auto begin = [&] {
+    overOldChannel.clear();
+    recycler.reset();
+    options = std::make_unique<CQelVornProperty>();
+    recycler = std::make_unique<CMarsk>(*options, extraValues, entries);
+    EXPECT_EQ(recycler->ConnectDevice(), 0);
+    EXPECT_EQ(recycler->Initialize(true, false), 0);
+    return overOldChannel;
+  };
+  EXPECT_EQ(begin(), "") << "a test version is spoken to in the clear";
+  Qel_SetRegIntValue(keys::kCommon, "dwSecureChannelOnly", 1);
+  EXPECT_THAT(begin(), testing::StartsWith("VRW"));
+
+  bench.machine.with([](marsk::State& state) { state.versions.main = "V011112", state.capability = 0x11; });
+  bench.afterCommand = [isFirst = true](char mi, DEV_RESP& response) mutable {
+    constexpr std::size_t kCapability = 74;
+    if (mi == 'V' && std::exchange(isFirst, false)) response.data.at(kCapability) = 0;
+  };
+  EXPECT_EQ(begin(), "V");
+}
+
+// Nor does a device error, which always comes in the clear, change how its answers are read.
+TEST_P(Marsk, ARefusalChangesNoFormOverTheSecureChannel) {
+  bench.machine.with([](marsk::State& state) { state.versions.main = "V011112", state.capability = 0x11; });
+  startReady();
+  EXPECT_EQ(recycler->Dispense({3}, false, delivered), 0);
+  bench.afterCommand = [](char mi, DEV_RESP& response) {
+    constexpr std::size_t kLongLists = 73;
+    if (mi != 'V') return;
+    response.result = kResultDeviceError;
+    response.data.at(kLongLists) ^= 1;
+  };
+  EXPECT_EQ(reset(), xfs::kHardwareError);
+  bench.afterCommand = [](char, DEV_RESP&) {};
+  EXPECT_EQ(recycler->Retract({.area = kToRetractUnit}), 0);
+  EXPECT_EQ(differences(), "");
 }
 
 TEST_P(Marsk, PaysTenNotes) {

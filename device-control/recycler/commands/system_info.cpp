@@ -125,18 +125,29 @@ int SystemInfo::negotiate() {
     if (!learn(system, body.hasSignedCounts(), false)) return xfs::kHardwareError;
     testVersion = system.mainVersion.starts_with('D');
     TraceAlways(kChannelTag, "## CryptoInformation : [%02X][EP: %s] ##", system.crypto, system.mainVersion);
-    const auto use = host_.options.GetUseSystemInfo();
-    if (!(system.crypto & 0x10))
-      channel = testVersion ? SecureChannel::None : SecureChannel::Old;
-    else if ((system.crypto & 0x0F) > 1 || (use == 2 ? !device_.isAtLeast("011014") : use != 0))
-      channel = SecureChannel::New;
-    else
-      channel = SecureChannel::Old;
+    channel = channelOf(system);
   }
   TraceAlways(kChannelTag, "## BulkMI : [%02X], CyptoType : [%s], Reserved : [%02X] ##", mi, nameOf(channel), kind);
   link_.setSecureChannel(channel);
   channelSettled_ = !testVersion;
   return 0;
+}
+
+SecureChannel SystemInfo::channelOf(const SystemReply& system) const {
+  const auto& options = host_.options;
+  const auto use = options.GetUseSystemInfo();
+  if (!(system.crypto & 0x10))
+    return system.mainVersion.starts_with('D') && !options.IsSecureChannelOnly() ? SecureChannel::None
+                                                                                 : SecureChannel::Old;
+  const bool isNew = (system.crypto & 0x0F) > 1 || (use == 2 ? !device_.isAtLeast("011014") : use != 0);
+  return isNew ? SecureChannel::New : SecureChannel::Old;
+}
+
+std::optional<SensorRecord> SystemInfo::sealedSensors() {
+  if (!isSealed()) return std::nullopt;
+  const auto answer = runner_.run(commands::kSystemInfo, request());
+  const SystemReply system(answer.response.data);
+  return answer.code == 0 && !system.mainVersion.empty() ? std::optional(system.sensors) : std::nullopt;
 }
 
 int SystemInfo::read(Occasion occasion) {
@@ -148,6 +159,11 @@ int SystemInfo::read(Occasion occasion) {
     return answer.code != 0 ? answer.code : xfs::kHardwareError;
   storeVersions(system);
   if (answer.code != 0) return answer.code;
+  // The first answer came in the clear. Over the old channel a device may run a command again that somebody repeats.
+  if (link_.secureChannel() == SecureChannel::Old && channelOf(system) == SecureChannel::New) {
+    TraceWarning(kTag, "The device speaks the new secure channel, whatever its first answer has told");
+    link_.setSecureChannel(SecureChannel::New);
+  }
   storeDatabases(system);
   adjustMapping(system);
   followUnits(withCassetteIds(system), occasion);
@@ -204,6 +220,10 @@ bool SystemInfo::learn(const SystemReply& system, bool signedCounts, bool isRefu
   else
     versions_ = Versions::of(system, currencies_, host_.options.GetBCConfigValue("BCMode", 1));
   needsInitialise_ = system.needsInitialise;
+  // A refusal comes in the clear even over the secure channel. With another form somebody at the cable could have later
+  // answers read as those of empty units.
+  if (isRefusal && isToldSealed_) return true;
+  isToldSealed_ = !isRefusal && isSealed();
   device_.set({.form = {system.codes, signedCounts},
                .mainVersion = system.mainVersion,
                .recyclingUnitVersion = system.recyclingUnitVersion,

@@ -25,6 +25,9 @@ class SystemInfo {
 
   int negotiate();                                // which secure channel the device speaks; asks it once
   int read(Occasion occasion = Occasion::Usual);  // 0 or an XFS code
+  // As the secure channel tells them; those of a poll come in the clear. Nothing: no answer, or no such channel.
+  std::optional<SensorRecord> sealedSensors();
+  bool isSealed() const { return link_.secureChannel() != SecureChannel::None; }
   void checkCassetteIds();
   // The device has lost its state, as after a power cut.
   bool needsInitialise() const { return needsInitialise_; }
@@ -36,6 +39,7 @@ class SystemInfo {
 
  private:
   SystemInfoBody request() const;
+  SecureChannel channelOf(const SystemReply& system) const;
   bool learn(const SystemReply& system, bool signedCounts, bool isRefusal);
   void storeVersions(const SystemReply& system) const;
   void storeDatabases(const SystemReply& system) const;
@@ -56,6 +60,7 @@ class SystemInfo {
 
   Versions versions_;
   bool otherNoteTypes_ = false;
+  bool isToldSealed_ = false;  // what is known of the device
   bool channelSettled_ = false, newRecord_ = false, otherCurrencies_ = false, resetRequested_ = false;
   std::atomic<bool> needsInitialise_ = false;
 };
