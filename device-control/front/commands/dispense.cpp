@@ -139,7 +139,7 @@ int dispense(const FrontParts& parts, const WFSCDMDISPENSE& request, const std::
     }
     if (request.usMixNumber == 0 && takesFromLowUnit(parts, choice.notes)) return xfs::kNotDispensable;
     int result = dispenseOnce(parts, choice.notes, bundle && bundle->earlier, delivered);
-    if (result == 0 && request.bPresent) result = presentNotes(parts);
+    if (result == 0 && request.bPresent) result = presentNotes(parts, true);
     if (result != xfs::kCashUnitError) return result;
     if (retries == 0 || !rejectLeftNotes(parts)) return finally;
     delivered = denominationOf({}, parts.view.now().record->cdmUnits.units.size());  // they lie in the reject unit now

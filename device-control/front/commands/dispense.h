@@ -29,7 +29,8 @@ Payment payOut(const FrontParts& parts, const WFSCDMDISPENSE& request, const std
 bool expectPresented(const FrontParts& parts);
 // What category 309 tells once the shutter has opened over notes that `mayBePayout`. `before`: its state until then.
 void tellPresented(const FrontParts& parts, NoteOwner owner, PresentState before);
-// The notes that lie behind the shutter are given, and whatever came of it is on record.
-int presentNotes(const FrontParts& parts);
+// The notes that lie behind the shutter are given, and whatever came of it is on record. `isPayout`: those of a payout
+// that has just worked.
+int presentNotes(const FrontParts& parts, bool isPayout = false);
 // With dwAutoRetract the recycler retracts what it couldn't present. Nothing is within the customer's reach then.
 bool isTakenBack(const FrontParts& parts, int result);

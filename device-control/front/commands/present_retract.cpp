@@ -112,9 +112,10 @@ void tellPresented(const FrontParts& parts, NoteOwner owner, PresentState before
   parts.recycler.SetPresentStatus(isKnown ? kPresented : unclearPresent(parts.options), false);
 }
 
-int presentNotes(const FrontParts& parts) {
+int presentNotes(const FrontParts& parts, bool isPayout) {
   constexpr auto kTag = "CQelVornDev::OnCdmPresent";
-  const auto owner = parts.position.owner();
+  auto owner = parts.position.owner();
+  if (isPayout && owner == NoteOwner::Nobody) owner = NoteOwner::PayoutCustomer;  // whatever the sensors show
   const auto before = static_cast<PresentState>(int{parts.view.now().record->presentState});
   if (mayBePayout(owner) && !expectPresented(parts)) return xfs::kInternalError;
   const int result = parts.recycler.Present();
@@ -128,7 +129,8 @@ int presentNotes(const FrontParts& parts) {
     return result;
   }
   TraceError(kTag, "Failed to Present with return %d", result);
-  const bool outOfReach = picture.status.output.shutter == kShutterClosed || result == xfs::kPresentNoItems;
+  const bool outOfReach = result != xfs::kPresentUnknown &&
+                          (picture.status.output.shutter == kShutterClosed || result == xfs::kPresentNoItems);
   // What the customer has had within reach before, an earlier bundle or these notes, isn't denied again.
   if (before == kNotPresented && outOfReach) parts.recycler.SetPresentStatus(kNotPresented, false);
   return result;

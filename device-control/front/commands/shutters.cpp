@@ -57,7 +57,8 @@ int openShutter(const FrontParts& parts, const Side& side, int position) {
     return 0;
   }
   const auto status = parts.view.refresh().status;
-  if (presents && status.output.shutter == kShutterClosed) parts.recycler.SetPresentStatus(kNotPresented, false);
+  if (presents && result != xfs::kPresentUnknown && status.output.shutter == kShutterClosed)
+    parts.recycler.SetPresentStatus(kNotPresented, false);
   if (result == kReadyFailed) return xfs::kHardwareError;
   return status.device != kDeviceOffline && status.output.shutter != kShutterOpen ? side.code(xfs::kShutterNotOpen)
                                                                                   : result;

@@ -177,6 +177,7 @@ int ControlCommands::openShutter(bool cashInSide, bool outer, Byte readyByte, bo
                              .lampBlinkInterval = host_.options.GetCSMLampBlinkInterval(),
                              .liftUpDelay = static_cast<Byte>(waitsForOuter ? host_.options.GetLiftUpDelayTime() : 0)};
   const auto answer = noteShutter(runner_.run(row, body));
+  isOpenAnswered_ = answer.arrived;
   mayHaveOpened_ = !answer.arrived || runner_.lastWords().shutterMoved();
   return answer.code;
 }

@@ -33,6 +33,7 @@ class ControlCommands {
   int closeShutter(std::uint16_t position, Byte openCheck, bool failureIsError);
   bool shutterFailed() const { return shutterFailed_; }  // the last move of the inner shutter ended with an error
   bool mayHaveOpened() const { return mayHaveOpened_; }  // the last open has moved it, or nobody knows
+  bool isOpenAnswered() const { return isOpenAnswered_; }
 
   int adjustSensors(Byte mode);
   int readOperationLog(Byte kind);  // 2: life cycle, published; 1: operations
@@ -53,6 +54,6 @@ class ControlCommands {
   InitialInfo info_;
   bool infoTaken_ = true;
   std::atomic<bool> shutterFailed_ = false;
-  bool mayHaveOpened_ = false;
+  bool mayHaveOpened_ = false, isOpenAnswered_ = false;
   bool initialised_ = false;  // since the start of the process
 };

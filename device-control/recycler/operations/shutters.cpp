@@ -22,6 +22,7 @@ Shutters::Shutters(const Context& context, CommandSet& commands, DeviceStatus& s
       record_(context.units.record()),
       control_(commands.control),
       cash_(commands.cash),
+      system_(commands.system),
       outer_(commands.outer),
       status_(status) {}
 
@@ -41,17 +42,30 @@ int Shutters::open(std::uint16_t position, bool adjustError) {
   state_.opensShutter = true;
   int result = TraceFailure(kOpen, "Fail to _OpenShutter with return=%d",
                             control_.openShutter(cashInSide, outer, cashInSide ? kFurtherCount : 0, !adjustError));
+  result = judgeInnerOpen(result, position == kPlainMove);
   bool outerFailed = false;
   if (result == 0) {
     result = TraceFailure(kOpen, "Fail to _OpenOutterShutter with return=%d", outer_->open(!adjustError));
     outerFailed = result != 0;
   }
-  if (adjustError) result = AdjustShutterError(result, outerFailed);
+  if (adjustError && result != xfs::kPresentUnknown) result = AdjustShutterError(result, outerFailed);
   // Not when the outer one is open after all: the notes would count as presented behind a shut inner shutter.
   if (outerFailed && result != 0 && host_.options.IsShutterCloseIfOutShutterFail())
     control_.closeShutter(kPlainMove, 0, !adjustError);
   if (result != 0) state_.opensShutter = false;
   return result;
+}
+
+// Somebody at the cable can keep the answer back or put a device error in its place, and change the sensor polls. A
+// payout that the customer has in his hands would then be told as never presented. So a device that answers is asked
+// once more, over the secure channel.
+int Shutters::judgeInnerOpen(int result, bool presents) {
+  if (result == 0 || !system_.isSealed()) return result;
+  const auto sensors = control_.isOpenAnswered() ? system_.sealedSensors() : std::nullopt;
+  if (!sensors) return presents ? xfs::kPresentUnknown : result;
+  if (!sensors->innerShutterOpen()) return result;
+  TraceWarning(kOpen, "The inner shutter is open, whatever the error says");
+  return 0;
 }
 
 bool Shutters::isCashInActive() const { return record_.access()->cashIn.status == kCashInActive; }

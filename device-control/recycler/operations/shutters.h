@@ -26,6 +26,7 @@ class Shutters {
   bool hasSkewedNote(int type);
 
  private:
+  int judgeInnerOpen(int result, bool presents);
   bool isCashInActive() const;
   bool awaitsMoreNotes();
   int readyForNotes(std::uint16_t position);
@@ -41,6 +42,7 @@ class Shutters {
   OperationRecord& record_;
   ControlCommands& control_;
   CashCommands& cash_;
+  SystemInfo& system_;
   FittedShutter& outer_;
   DeviceStatus& status_;
   std::mutex mutex_;

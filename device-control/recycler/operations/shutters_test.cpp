@@ -29,6 +29,25 @@ class TwoShutters : public testing::Test, public MarskRig {
   static std::string version() { return Qel_GetRegStringValue("SOFTWARE\\ATM\\EP_Version", "VornSHUTTER", "", false); }
 };
 
+// Errors and sensor polls come in the clear: somebody at the cable can say anything in them.
+TEST_F(TwoShutters, OverTheSecureChannelAnOpenShutterIsNotDenied) {
+  bench.machine.with([](marsk::State& state) { state.versions.main = "V011112", state.capability = 0x11; });
+  for (const int judgesFailures : {0, 1})
+    for (const bool isToldSealed : {true, false}) {
+      SCOPED_TRACE(formatted("%d %d", judgesFailures, isToldSealed));
+      set("dwShutterLockCheckInPresent", judgesFailures);
+      startWithNotes();
+      bench.afterCommand = [&](char mi, DEV_RESP& response) {
+        if (mi == 'E' || (mi == 'V' && !isToldSealed)) response.result = kResultDeviceError;
+        if (mi == 's') response.data.at(26) = 0;
+      };
+      EXPECT_EQ(recycler->Present(), isToldSealed ? 0 : xfs::kPresentUnknown);
+      bench.afterCommand = [](char, DEV_RESP&) {};
+      EXPECT_EQ(bench.machine.takeNotes(), 1);
+      EXPECT_EQ(reset(), 0);
+    }
+}
+
 TEST_F(TwoShutters, EachKindGetsItsOwnCommands) {
   set("dwShutterOpenCheck", 1);
   set("dwCloseDuty", 9);
