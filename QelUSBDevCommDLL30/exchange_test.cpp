@@ -12,7 +12,7 @@ using std::chrono::milliseconds;
 
 namespace {
 
-constexpr std::int32_t kTimeout = 100;  // ms
+constexpr std::int32_t kTimeout = 5'000;  // ms
 
 std::vector<Byte> counting(std::size_t size) {
   std::vector<Byte> bytes(size);

@@ -180,23 +180,26 @@ std::optional<std::vector<Byte>> UsbLink::readAnswer(Byte code, Time beginsBy) {
   std::vector<Byte> answer;
   std::size_t count = 0;
   auto end = Transfer::End::TimeOut;
-  for (auto lastByte = Clock::now(); !stopped();) {
+  for (Clock::duration silence{}; !stopped();) {
     if (count >= limits_.transfer) return fail(kEndless);
     if (count == answer.size()) answer.resize(std::clamp(2 * count, kFirstRoom, count + kLargestRoom));
     const auto room = std::span(answer).subspan(count);
     const bool mayBeWhole = rules_.isWhole(std::span(answer).first(count), end, kEmptyPipe);
     const auto toBegin = std::clamp(std::chrono::ceil<milliseconds>(beginsBy - Clock::now()), kEmptyPipe, kSlice);
-    const auto got = port_->read(room, mayBeWhole ? kEmptyPipe : count == 0 ? toBegin : kSlice);
+    const milliseconds limit = mayBeWhole ? kEmptyPipe : count == 0 ? toBegin : kSlice;
+    const auto begin = Clock::now();
+    const auto got = port_->read(room, limit);
     if (got.end == Transfer::End::Gone) return fail("the device has left the bus", true);
 
     const auto now = Clock::now();
     end = got.end;
+    silence += std::min<Clock::duration>(now - begin, limit);  // more was the host's own pause, on a busy machine
     if (got.count > 0) {
       count += got.count;
-      lastByte = now;
+      silence = {};
       dropOlder(answer, count, count - got.count, code);
     }
-    const auto quiet = std::chrono::floor<milliseconds>(now - lastByte);
+    const auto quiet = std::chrono::floor<milliseconds>(silence);
     const bool isWhole = count > 0 && rules_.isWhole(std::span(answer).first(count), end, quiet);
     if (isWhole || (count == 0 && now >= beginsBy)) return answer.resize(count), answer;
     if (count > 0 && quiet > kAnswerLimit) return fail("the answer broke off");
