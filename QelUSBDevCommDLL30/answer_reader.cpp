@@ -19,7 +19,10 @@ std::size_t AnswerReader::read(std::span<Byte> room, const Deadline& end) {
   const auto limit = continues ? std::min(end.left(), waits.restOfAnswer) : end.left();
   const Transfer transfer = port_.read(room, limit);
   last_ = transfer.end;
-  return transfer.count;
+  // A device that begins it anew has cut it before: together the two would look whole.
+  const auto both = std::min(came_, transfer.count);
+  const bool isCopy = continues && both > 0 && std::equal(room.begin(), room.begin() + both, buffer_.begin());
+  return isCopy ? 0 : transfer.count;
 }
 
 std::optional<ReadHead> AnswerReader::next(const Deadline& end) {

@@ -57,6 +57,16 @@ TEST_P(WithoutIds, NorIsALateOneThatComesTwice) {
   EXPECT_EQ(run({.bulkMi = 'V', .timeout = 5'000, .data = second}), kDevDone);
   EXPECT_EQ(response.data, second);
 }
+TEST_P(WithoutIds, NorDoTwoCutOnesMakeAWhole) {
+  machine.on('V', [](auto, auto body) { return MachineAnswer{.data = {body.begin(), body.end()}}; });
+  const std::vector<Byte> data(90, 1);
+  for (const int cut : {5, 20, 30, 113}) {
+    device.fault({.kind = FaultKind::AnswerTwice});
+    device.fault({.kind = FaultKind::CutAnswer, .argument = cut});
+    const auto code = run({.bulkMi = 'V', .timeout = 200, .data = data});
+    EXPECT_EQ(response.data, code == kDevDone ? data : std::vector<Byte>()) << cut;
+  }
+}
 INSTANTIATE_TEST_SUITE_P(Variants, WithoutIds, testing::Values("qel GVorn", "qel Obrix", "qel Dovrik"));
 
 struct SortingModule : Named {
