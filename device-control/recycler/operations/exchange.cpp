@@ -192,7 +192,7 @@ int Exchange::noteCassetteOptions(Service service, const LogicalUnits& input) {
 
 // The cassettes that are there now, and then their counts.
 int Exchange::takeOver(Service service, const LogicalUnits& input) {
-  if (!(state_.recovery & OperationState::kUnitsMatch)) {
+  if (!(state_.recovery & OperationState::kUnitsMatch) || units_.hasUnidentified()) {
     const int result = initialiser_.ConfigureCashUnit(false, Occasion::ChangedUnits);
     state_.initialiseRequired = true;
     if (result != 0) return TraceFailure(kTag, "Failed to _GetSysInfo with error=[%d]", result);

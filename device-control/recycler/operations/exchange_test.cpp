@@ -321,6 +321,19 @@ TEST_F(Operator, AnExchangeMayGiveABrokenCassetteAnotherTry) {
   EXPECT_EQ(inhibited(), 0x30);
 }
 
+TEST_F(Operator, AnExchangeKnowsACassetteThatWasSwappedBetweenTwoPolls) {
+  startReady();
+  const auto told = cdm();
+  EXPECT_EQ(exchange(Service::Cdm, told), 0);
+  bench.machine.removeCassette(0);
+  EXPECT_EQ(recycler->SetCashUnitInformation(Service::Cdm, told, false), 0);  // sees it gone
+  bench.machine.swapCassette(0, "ANOTHERONE");
+  bench.machine.insertCassette(0);
+  EXPECT_EQ(exchange(Service::Cdm, cdm()), 0);
+  EXPECT_EQ(cdm().unitOf("A").usStatus, kUnitOk);
+  EXPECT_EQ(cdm().at("A").serialNumber, "ANOTHERONE");
+}
+
 TEST_F(Operator, AnExchangeMayReleaseBrokenCassettesThatAreEmpty) {
   set("dwCuOKIfINOP4EmptyCST", 1);
   startReady();
