@@ -393,6 +393,9 @@ TEST(CassetteOptions, AValueThatNoNoteHasIsRefused) {
   rig.bench.machine.removeCassette(1);
   EXPECT_EQ(rig.recycler->SetVdmTestMode(false), 0);
   EXPECT_EQ(rig.record()->physicalUnits[1].ulValues, 20);
+  rig.bench.machine.insertCassette(1);
+  rig.startReady();
+  EXPECT_EQ(rig.record()->physicalUnits[1].ulValues, 50) << "it is the one that was there";
 }
 
 TEST(Locks, HoldOnBothSidesWhileTheUnitStaysTheSame) {

@@ -131,6 +131,37 @@ TEST_P(NewTables, ACassetteIsInServiceOnceItsNotesAreKnown) {
   }
 }
 
+TEST_P(NewTables, ACountThatWasToldWithoutAValueMustBeToldAgain) {
+  const auto isPaidFrom = [&](int told) {
+    startReady();
+    const auto kinds = bench.machine.with(
+        [](marsk::State& state) { return std::exchange(state.kinds, {state.kinds.begin(), state.kinds.begin() + 2}); });
+    startReady();
+    EXPECT_EQ(exchange(Service::Cdm, cdm().count("C", told)), 0);
+    bench.machine.with([&](marsk::State& state) { state.kinds = kinds; });
+    startOtherwise();
+    return cdm().unitOf("C").usStatus == kUnitOk;
+  };
+  EXPECT_TRUE(isPaidFrom(1000)) << "the exchange has told nothing new";
+  EXPECT_EQ(recycler->Dispense({0, 0, 2}, false, delivered), 0);
+  EXPECT_EQ(recycler->Reject(), 0);
+  EXPECT_EQ(differences(), "");
+  EXPECT_FALSE(isPaidFrom(500)) << "the device doesn't know of what kind they are";
+}
+
+TEST(NoteSets, TheServicesSeeWhatACassetteIsUsedForNow) {
+  OperatorRig terminal(40);
+  terminal.set("dwRecycleMode", 0);
+  terminal.startReady();
+  EXPECT_EQ(terminal.cdm().unitOf("A").fwType, kCdmCassette);
+  terminal.changeUnit(4, [](marsk::UnitState& unit) { unit.nation = 251; });  // all notes
+  terminal.startReady();
+  EXPECT_EQ(terminal.cim().unitOf("E").ulValues, 0);
+  terminal.set("dwNonRecycleType", 1);
+  terminal.startReady();
+  EXPECT_EQ(terminal.cim().unitOf("A").fwType, kCimCashIn);
+}
+
 TEST(NoteSets, OneThatIsAddedLaterCountsAtTheNextStart) {
   OperatorRig terminal(40);
   const auto name = [&](std::string_view notes) {

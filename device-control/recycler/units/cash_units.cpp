@@ -183,10 +183,12 @@ void CashUnits::follow(OPERATIONINFO& record, const UnitNews& news) {
   bringTotals(table.origins);
 
   if (!news.told.sensors.housingOpen()) unidentified_.reset();
-  const bool hasNewValue = !std::ranges::equal(units, record.physicalUnits, [](const auto& old, const auto& unit) {
-    return !OutOfService::hasNoValue(old) || OutOfService::hasNoValue(unit);
+  // Another cassette shows after the exchange, but the services must see what the same one is used for now.
+  const bool showsAsBefore = std::ranges::equal(units, record.physicalUnits, [](const auto& old, const auto& unit) {
+    if (!isSameCassette(old, unit)) return !OutOfService::hasNoValue(old) || OutOfService::hasNoValue(unit);
+    return old.fwType == unit.fwType && old.ulValues == unit.ulValues;
   });
-  if (news.mapsAnew || mapsAnew_ || hasNewValue || !CheckLcuTableIntegrity(record))
+  if (news.mapsAnew || mapsAnew_ || !showsAsBefore || !CheckLcuTableIntegrity(record))
     record.cimUnits = record.cdmUnits = {};
   finishTable(record, news.told.sensors);
   const bool otherUnits = record.recycleMode != before->recycleMode || record.unitMapping != before->unitMapping;

@@ -58,7 +58,9 @@ bool CassetteNotes::keep(PCUINFO& unit, std::size_t place, int nationTold) const
     if (note.usNoteID != 0) ids.push_back(note.usNoteID);
   if (ids.empty()) return false;
   const auto type = std::ranges::find_if(types_, [&](const auto& each) { return each.usNoteID == ids.front(); });
-  const auto& currency = nationOf(place, nationTold) == kAllNations ? kAnyCurrency : type->currency;
+  const bool isForAllNations = nationOf(place, nationTold) == kAllNations;
+  if (isForAllNations && unit.fwType & kDispenses) return false;
+  const auto& currency = isForAllNations ? kAnyCurrency : type->currency;
   auto usualBefore = usual(unit, typesBefore_, currency);
   for (auto& id : usualBefore) id = noteIdNow(id, typesBefore_, types_);
   std::erase(usualBefore, 0);

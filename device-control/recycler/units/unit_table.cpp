@@ -130,11 +130,16 @@ class Follower {
     if (!out) identify(unit, place, block);
     bring(unit, place, out);
     const bool isSame = isKnown && (out ? table_.origins[place] == place : isSameCassette(before, unit));
-    if (const auto& option = exchanged_[place]; out && isKnown && option && notes_.followSwitches()) {
+    const auto& option = exchanged_[place];
+    if (out && isKnown && option && option->value != unit.ulValues && notes_.followSwitches()) {
       notes_.take(unit, *option);
+      unit.serialNumber = kSerialOfUnseen;  // not the one that was there
     } else if (!isSame || !notes_.keep(unit, place, block.nation)) {
       notes_.find(unit, place, block.nation);
-      const bool isForOthers = before.ulValues != 0 && unit.ulValues != 0;
+      // What was counted without a value, the device keeps under no kind of note.
+      const bool wasCounted =
+          OutOfService::hasNoValue(before) ? before.noteNumbers.countOf(0) != 0 : before.ulValues != 0;
+      const bool isForOthers = wasCounted && unit.ulValues != 0;
       if (isKnown && !out && (!isSame || isForOthers)) demandCount(unit, place);
     }
     if (brings_ && unit.fwItemType == kNoNotes) {
