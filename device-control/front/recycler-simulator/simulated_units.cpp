@@ -154,7 +154,7 @@ void SimulatedUnits::readSettings() {
 void SimulatedUnits::updateStatus() {
   for (auto& unit : record_.physicalUnits) {
     const bool missing = simulatorSetting(std::string(unit.szPositionName.view()), "dwMissing", 0) != 0;
-    if (missing) OutOfService().pulled(unit);
+    if (missing) OutOfService::pulled(unit);
     const auto reason = OutOfService().statusOf(unit);
     const auto count = unit.ulCount;
     const bool cassette = (unit.fwType & kRecycles) != 0;

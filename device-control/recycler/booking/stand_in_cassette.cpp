@@ -156,11 +156,11 @@ void StandInCassette::checkSerialNumber(PhysicalUnits& units, const UnitRoles& r
   if (outOfService.options().follows == OutOfService::Follows::Any &&
       (inoperative || cassette.serialNumber != backup->serialNumber)) {
     TraceError("CMarsk::CheckNotAvailableModeCSTSerialNum", "Change CST SerialNum");
-    outOfService.options().waits ? outOfService.pulled(cassette) : outOfService.unaccountable(cassette);
+    outOfService.options().waits ? OutOfService::pulled(cassette) : outOfService.unaccountable(cassette);
     cassette.usPStatus = int{*outOfService.statusOf(cassette)};
     inoperative = true;
   }
-  keepOut(cassette, outOfService);
+  keepOut(cassette);
 }
 
 void StandInCassette::takeSetting(PhysicalUnits& units, const UnitRoles& roles, bool emptied, bool exchange) {
@@ -176,9 +176,9 @@ void StandInCassette::takeSetting(PhysicalUnits& units, const UnitRoles& roles, 
   if (!inoperative) backup = cassette;
 }
 
-void StandInCassette::keepOut(PCUINFO& cassette, const OutOfService& outOfService) const {
+void StandInCassette::keepOut(PCUINFO& cassette) const {
   if (!inoperative) return;
-  if (cassette.usPStatus == kUnitManipulated) outOfService.pulled(cassette);
+  if (cassette.usPStatus == kUnitManipulated) OutOfService::pulled(cassette);
   if (cassette.usPStatus == kUnitInoperative) OutOfService::broken(cassette);
 }
 

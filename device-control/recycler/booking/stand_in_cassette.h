@@ -33,7 +33,7 @@ struct StandInCassette {
   // After an operator's counts. An exchange that has emptied it brings it back into service.
   void takeSetting(PhysicalUnits& units, const UnitRoles& roles, bool emptied, bool exchange);
   // Puts back what its status tells of, as long as nobody knows whose notes it holds.
-  void keepOut(PCUINFO& cassette, const OutOfService& outOfService) const;
+  void keepOut(PCUINFO& cassette) const;
 
   std::optional<PCUINFO> backup;  // as last booked or set
   NOTENUMBERLIST reference;       // what the device counts in it

@@ -254,7 +254,8 @@ int Exchange::resume() {
   return result;
 }
 
-// With dwClearInopWhenEndExchange the initialise decides anew about each cassette that is out of service.
+// With dwClearInopWhenEndExchange the initialise decides anew about each cassette that is broken. It can't tell what
+// lies in one that this exchange hasn't counted.
 Exchange::Units Exchange::giveAnotherTry() {
   Units tried;
   if (!options_.IsClearInopWhenEndExchange()) return tried;
@@ -262,7 +263,8 @@ Exchange::Units Exchange::giveAnotherTry() {
   const auto standIn = UnitRoles(*record).standIn();
   for (std::size_t place = 0; place < kCassettes; ++place) {
     auto& unit = record->physicalUnits[place];
-    tried[place] = OutOfService::isInoperative(unit) && !OutOfService::hasNoValue(unit) && place != standIn;
+    tried[place] = OutOfService::isInoperative(unit) && !OutOfService::isUncounted(unit) &&
+                   !OutOfService::hasNoValue(unit) && place != standIn;
     if (tried[place]) OutOfService::tried(unit);
   }
   return tried;

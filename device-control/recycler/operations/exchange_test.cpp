@@ -379,6 +379,20 @@ TEST_F(Operator, TheCountOfAnEmptiedRetractUnitMayMoveToTheRejectUnit) {
   EXPECT_EQ(cdm().at("RejectCassette").ulCashInCount, 30);
 }
 
+TEST(AnotherTry, IsNoneForACassetteThatTheExchangeHasntCounted) {
+  OperatorRig rig(40);
+  rig.set("dwClearInopWhenEndExchange", 1);
+  rig.set("dwCuMANIPIfPCUMiss", 0);
+  rig.set("dwRecycleMode", 0);  // the cash-in service sees no cassette that dispenses
+  rig.startReady();
+  rig.bench.machine.swapCassette(0, "ANOTHERONE");
+  rig.startReady();
+  EXPECT_EQ(rig.exchange(Service::Cim, rig.cim()), 0);
+  EXPECT_EQ(rig.inhibited(), 0x3);
+  EXPECT_EQ(rig.exchange(Service::Cdm, rig.cdm()), 0);
+  EXPECT_EQ(rig.inhibited(), 0);
+}
+
 TEST(CassetteOptions, AValueThatNoNoteHasIsRefused) {
   OperatorRig rig(40);
   rig.set("dwCreateCstOptionIfMissing", 1);

@@ -3,6 +3,12 @@
 // bManipulated: it was out. bINOP: it is uncounted or broken. usInopMark: it is broken, or it was and is tried again.
 // bNotConfiged: it has no value.
 
+namespace {
+
+constexpr int kBroken = 1, kBrokenAndUncounted = 2;  // of usInopMark
+
+}  // namespace
+
 std::optional<UnitStatus> OutOfService::statusOf(const PCUINFO& unit) const {
   if (wasOut(unit) && options_.waits) return kUnitManipulated;
   if (isInoperative(unit)) return kUnitInoperative;
@@ -10,22 +16,24 @@ std::optional<UnitStatus> OutOfService::statusOf(const PCUINFO& unit) const {
   return {};
 }
 
-void OutOfService::pulled(PCUINFO& unit) const {
-  unit.bManipulated = 1;
-  if (options_.waits) unit.bINOP = 0;  // the exchange ends that, too
+bool OutOfService::isUncounted(const PCUINFO& unit) {
+  return unit.usInopMark == kBrokenAndUncounted || (isInoperative(unit) && unit.usInopMark == 0);
 }
 
+void OutOfService::pulled(PCUINFO& unit) { unit.bManipulated = 1; }
+
 void OutOfService::replaced(PCUINFO& unit, const PCUINFO* before) const {
-  const bool comesBroken = before && before->usInopMark != 0;
-  const bool goesOn = options_.follows == Follows::Any || (options_.follows == Follows::Moved && before);
+  const bool comesBroken = before && before->usInopMark != 0, wasCounted = before && !isUncounted(*before);
+  const bool goesOn = options_.follows == Follows::Any || (options_.follows == Follows::Moved && wasCounted);
   unit.bManipulated = 1;
-  unit.bINOP = comesBroken || (!goesOn && !options_.waits);
-  unit.usInopMark = int{comesBroken};
+  unit.bINOP = !goesOn;
+  unit.usInopMark = 0;
+  if (comesBroken) broken(unit);
 }
 
 void OutOfService::broken(PCUINFO& unit) {
+  unit.usInopMark = isUncounted(unit) ? kBrokenAndUncounted : kBroken;
   unit.bINOP = 1;
-  unit.usInopMark = 1;
 }
 
 void OutOfService::unaccountable(PCUINFO& unit) const {
@@ -38,7 +46,7 @@ void OutOfService::valued(PCUINFO& unit, bool hasValue) { unit.bNotConfiged = !h
 bool OutOfService::seenAgain(PCUINFO& unit) const {
   if (options_.waits) return false;
   const bool isBroken = unit.usInopMark != 0, isBack = wasOut(unit);
-  if (isBroken) unit.bINOP = !isBack;  // also when a kill has interrupted its try
+  if (isBroken) unit.bINOP = !isBack || isUncounted(unit);  // also when a kill has interrupted its try
   if (isBack) unit.usInopMark = 0;
   unit.bManipulated = 0;
   return isBack;

@@ -37,10 +37,11 @@ class OutOfService {
   std::optional<UnitStatus> statusOf(const PCUINFO& unit) const;
   static bool wasOut(const PCUINFO& unit) { return unit.bManipulated != 0; }
   static bool isInoperative(const PCUINFO& unit) { return unit.bINOP != 0; }  // uncounted or broken
+  static bool isUncounted(const PCUINFO& unit);                               // it may be broken, too
   static bool hasNoValue(const PCUINFO& unit) { return unit.bNotConfiged != 0; }
 
   // What happens to it.
-  void pulled(PCUINFO& unit) const;
+  static void pulled(PCUINFO& unit);
   // By another cassette. `before`: the place that this one comes from; null when it wasn't in the device.
   void replaced(PCUINFO& unit, const PCUINFO* before) const;
   static void broken(PCUINFO& unit);

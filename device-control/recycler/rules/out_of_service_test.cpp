@@ -16,7 +16,8 @@ struct Story {
   const std::map<std::string, std::function<void()>> events = {
       {"out", [this] { rule.pulled(unit); }},
       {"new", [this] { rule.replaced(unit, nullptr); }},       // another cassette comes,
-      {"moved", [this] { rule.replaced(unit, &elsewhere); }},  // or one from another place
+      {"moved", [this] { rule.replaced(unit, &elsewhere); }},  // or one from another place,
+      {"moved-uncounted", [this] { OutOfService().replaced(elsewhere, nullptr), rule.replaced(unit, &elsewhere); }},
       {"seen", [this] { rule.seenAgain(unit); }},
       {"broken", [this] { OutOfService::broken(unit); }},
       {"unaccountable", [this] { rule.unaccountable(unit); }},
@@ -50,6 +51,8 @@ TEST(OutOfService, Stories) {
       {"out new seen exchanged", "9990", "0550", "0000", "0550"},
       {"out moved seen exchanged", "9990", "0550", "0000", "0000"},
       {"new out seen exchanged", "9990", "5550", "0000", "5550"},
+      {"moved-uncounted seen exchanged", "990", "550", "000", "550"},
+      {"new broken out seen exchanged", "99990", "55550", "05500", "55550"},
       {"broken exchanged tried", "550", "550", "550", "550"},
       {"broken untried out seen exchanged", "55990", "55500", "55500", "55500"},
       {"broken emptied", "50", "50", "50", "50"},
@@ -66,6 +69,17 @@ TEST(OutOfService, Stories) {
     EXPECT_EQ(statuses({.waits = false, .follows = Follows::Any}), any) << events;
     EXPECT_EQ(statuses({.waits = false, .follows = Follows::Moved}), moved) << events;
   }
+}
+
+TEST(OutOfService, AnotherCassetteStaysOutWhenUnitsNoLongerWait) {
+  PCUINFO same, other;
+  for (auto* unit : {&same, &other}) OutOfService::pulled(*unit);
+  OutOfService().replaced(other, nullptr);
+  OutOfService::pulled(other);
+  const OutOfService rule({.waits = false});
+  for (auto* unit : {&same, &other}) rule.seenAgain(*unit);
+  EXPECT_EQ(rule.statusOf(same), std::nullopt);
+  EXPECT_EQ(rule.statusOf(other), kUnitInoperative);
 }
 
 }  // namespace

@@ -146,7 +146,7 @@ void updateStatus(PhysicalUnits& units, const SensorRecord& sensors, const std::
     const auto status = judge.statusOf(i);
     if (!status) continue;
     units[i].usPStatus = *status;
-    if (*status == kUnitMissing) options.outOfService.pulled(units[i]);
+    if (*status == kUnitMissing) OutOfService::pulled(units[i]);
   }
   const auto& roles = options.roles;
   if (roles.mirrored()) units[kRejectUnit].usPStatus = units[*roles.mirrored()].usPStatus;

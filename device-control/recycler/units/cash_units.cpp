@@ -255,8 +255,7 @@ void CashUnits::mapAnew(OPERATIONINFO& record, bool dispenserToo) {
 CountSetting CashUnits::planSetting(const LogicalUnits& input, SettingOptions options) {
   const auto record = record_.access();
   options.standInInoperative = booking_.standIn.inoperative;
-  if (const auto place = UnitRoles(*record).standIn())
-    booking_.standIn.keepOut(record->physicalUnits[*place], outOfService(options_));
+  if (const auto place = UnitRoles(*record).standIn()) booking_.standIn.keepOut(record->physicalUnits[*place]);
   return ::planSetting(input, *record, options);
 }
 

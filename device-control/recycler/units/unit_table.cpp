@@ -224,7 +224,7 @@ class Follower {
   void demandCount(PCUINFO& unit, std::size_t place) const {
     TraceWarning(kTag, "PCU[%d] info changed", place);
     const auto from = placeBefore(unit.serialNumber);
-    outOfService_.replaced(unit, from ? &before_[*from] : nullptr);
+    outOfService_.replaced(unit, from && *from != place ? &before_[*from] : nullptr);
     TraceAlways(kTag, "## index[%d] bINOP[%s]", place, OutOfService::isInoperative(unit) ? "INOP" : "NOT INOP");
   }
 
