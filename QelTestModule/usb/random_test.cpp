@@ -138,7 +138,8 @@ TEST_P(AnyTrouble, NeverGivesACommandAnotherAnswer) {
     auto trouble = static_cast<Trouble>(below(kTroubles));
     // Without a length nothing parts the late answer from the right one. And the device would leave with the former.
     if (isOwed && (trouble == kLeaves || (trouble == kNoEndMark && !tellsLength))) trouble = kNone;
-    if (isSeries && trouble == kOldFirst) trouble = kTwice;  // it would be one that nothing waits for
+    // In a quick series it would be one that nothing waits for. What was given up may have been answered just now.
+    if ((isSeries || isOwed) && trouble == kOldFirst) trouble = kTwice;
     comesTwice = trouble == kLate && below(2) == 0;
     const int pause = 1 + below(trouble == kPauses ? 30 : 300);
     const Byte code = isDownload ? 'D' : below(3) == 0 ? 'L' : 'V';
