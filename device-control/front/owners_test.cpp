@@ -262,6 +262,46 @@ TEST_P(Owners, APayInThatIsOverHasNoPartInAPayoutRetractedIntoTheSlot) {
   EXPECT_EQ(terminal.ask(1307), stored);
 }
 
+// He hasn't got them, and the list alone tells how much he has given.
+TEST_P(Owners, APayInWhoseNotesAreRetractedUntoldIsUnclear) {
+  const std::tuple<const char*, std::function<void()>, int> kWays[] = {
+      {"counted before a new start",
+       [&] {
+         payIn("100 2");
+         restart();
+       },
+       3},
+      {"counted, and nobody has heard of it",
+       [&] {
+         EXPECT_EQ(begin(), 0);
+         putIn("100 2");
+         world->tell("cut-answer 30 times=always mi=2");
+         EXPECT_EQ(run(1302), -14);
+         restart();
+       },
+       4},
+      {"given back before a new start",
+       [&] {
+         payIn("100 2");
+         EXPECT_EQ(run(1304), 0);
+         restart();
+       },
+       4},
+      {"given back, and rejected",
+       [&] {
+         payIn("100 2");
+         EXPECT_EQ(run(1304) + run(304), 0);
+       },
+       4},
+  };
+  for (const auto& [way, leave, state] : kWays) {
+    start();
+    leave();
+    run(1305, kRetractUnit);
+    EXPECT_EQ(terminal.ask(1307)["wStatus"], state) << way;
+  }
+}
+
 // The payout on record was rejected long ago, and no list names the notes in the slot.
 TEST_P(Owners, NotesOfAnInterruptedPayInArentTakenForAnEarlierPayout) {
   for (const bool hasBegun : {true, false}) {

@@ -71,6 +71,11 @@ ServiceReply p6Info(const FrontParts& parts) {
   return {0, toJson(info)};
 }
 
+void expectPutAway(const FrontParts& parts) {
+  if (mayBeGivenBack(parts.position.owner(), parts.view.now().record->cashIn.status))
+    parts.recycler.SetCashInStatus(kCashInUnknown, xfs::kCimRetract);
+}
+
 void tellItemInfo(const FrontParts& parts) {
   std::vector<LevelNotes> levels;
   if (!parts.events.isLaterVersion() || parts.recycler.GetItemInfoLevels(levels) != 0 || levels.empty()) return;

@@ -61,6 +61,10 @@ void countAsNewCommand(CQelVornProperty& options);
 ServiceReply cashUnitInfo(const FrontParts& parts, const Side& side);
 ServiceReply p6Info(const FrontParts& parts);
 
+// Before notes in the slot are put away: of those that a pay-in has given back, the record must not say any more that
+// the customer has them. The service may be killed.
+void expectPutAway(const FrontParts& parts);
+
 // Events about the notes of the last operation, by their levels.
 void tellItemInfo(const FrontParts& parts);
 void tellNotesTakenBack(const FrontParts& parts);

@@ -4,6 +4,7 @@
 #include "device-control/front/commands/dispense.h"
 #include "device-control/front/device.h"
 #include "device-control/front/types/cash_units.h"
+#include "device-control/recycler/booking/cash_in_rules.h"
 #include "device-control/recycler/units/rule_options.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
@@ -66,6 +67,14 @@ bool mayFindPayIn(const FrontParts& parts, const DeviceView::Picture& before) {
 // tell them apart then.
 CashInState endByRetract(int result, bool ofPayIn) {
   return result == 0 && ofPayIn ? kCashInRetracted : kCashInUnknown;
+}
+
+// The list of an interrupted pay-in is that of its last count, and the notes may be others'. It tells of the retract
+// only when the units have gained as many as it names.
+bool isListOfRetract(const OPERATIONINFO& before, const OPERATIONINFO& after) {
+  if (before.cashIn.status != kCashInUnknown || after.cashIn.status == kCashInRetracted) return true;
+  const auto gained = notesGained(after, before.physicalUnits).total();
+  return gained != 0 && gained == before.cashIn.notes.total();
 }
 
 // What the counts tell of a retract that the recycler calls good.
@@ -172,6 +181,7 @@ ServiceReply CQelVornDev::OnCdmReject() {
   // Of notes that he has put in, no count has told yet. Those of a payout that waits were out of his reach.
   const bool mayTakeHis = picture.record->cashIn.status == kCashInActive && holdsNotes(picture.status.output) &&
                           !(isFromCassettes(position_.owner()) && picture.record->presentState == kNotPresented);
+  expectPutAway(parts_);
   const int result = recycler_->Reject();
   if (result == 0 && mayTakeHis) recycler_->SetCashInStatus(kCashInUnknown, xfs::kCdmReject);
   return result;
@@ -196,6 +206,7 @@ ServiceReply CQelVornDev::OnCdmRetract(const RetractInput& request) {
   const bool ofPayIn = mayFindPayIn(parts_, before);
   if (const int result = refusalToGather(parts_, kTag, request.usRetractArea); result != 0) return result;
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kShutterNotClosed); result != 0) return result;
+  expectPutAway(parts_);
   int result = recycler_->Retract(
       {request.fwOutputPosition, kCdm.recyclerArea(request.usRetractArea), request.usIndex, ofPayIn});
   endCashIn(endByRetract(result, ofPayIn));  // after a failure notes may still lie in the escrow
@@ -223,6 +234,7 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   std::optional<JsonOut> out;
   int result = hasStuckNote(before.status) ? xfs::kHardwareError : xfs::kCimNoItems;
   if (seen || options_.GetForceRetract()) {
+    expectPutAway(parts_);
     result = recycler_->Retract({request.fwOutputPosition, request.usRetractArea, request.usIndex, ofPayIn});
     const auto after = view_.refresh();
     tellNotesTakenBack(parts_);
@@ -232,7 +244,8 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   TraceNormal(kTag, "cash-in transaction ended by RETRACT");
   // One that is over stays as it has ended when the notes are others'.
   if (ofPayIn || before.record->cashIn.status == kCashInActive)
-    recycler_->SetCashInStatus(endByRetract(result, ofPayIn), xfs::kCimRetract);
+    recycler_->SetCashInStatus(endByRetract(result, ofPayIn && isListOfRetract(*before.record, *view_.now().record)),
+                               xfs::kCimRetract);
   position_.closeWhenEmpty(false);
   if (result == xfs::kCimItemsTaken && options_.IsReportItemsTakenEvent()) {
     TraceNormal(kTag, "Report WFS_SRVE_CIM_ITEMSTAKEN!!");

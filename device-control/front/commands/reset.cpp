@@ -71,6 +71,7 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
   parts.state.leavesNotes = target.unit == 0;
   target.request.ofPayIn = mayBePaidIn(parts.position.owner(), before.record->cashIn.status);
 
+  if (target.unit != 0) expectPutAway(parts);
   parts.position.takeOver();
   if (cashIn) parts.position.closeWhenEmpty(false);
   if (parts.recycler.ResetOutterShutter() != 0) return refuse(tagOf(side), xfs::kHardwareError, "Hand Sensor Error!");

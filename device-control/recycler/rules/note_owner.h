@@ -26,10 +26,15 @@ constexpr bool isUnfinished(int cashInStatus) {
   return cashInStatus == kCashInActive || cashInStatus == kCashInUnknown;
 }
 // A list of a pay-in in this state may name them. One that isn't active has no part in what an earlier run has left,
-// and of a stored one no note is left.
+// of a stored one no note is left, and of one that was given back only what its customer hasn't taken.
 constexpr bool mayBePaidIn(NoteOwner owner, int cashInStatus) {
   if (owner == NoteOwner::Unclear) return cashInStatus == kCashInActive;
+  if (owner == NoteOwner::NextPayIn && cashInStatus == kCashInRolledBack) return false;
   return owner == NoteOwner::Nobody || (!isFromCassettes(owner) && cashInStatus != kCashInOk);
+}
+// They were perhaps given back by a pay-in in this state, and not taken: it is unclear as soon as they are put away.
+constexpr bool mayBeGivenBack(NoteOwner owner, int cashInStatus) {
+  return cashInStatus == kCashInRolledBack && owner != NoteOwner::Nobody && !isFromCassettes(owner);
 }
 constexpr bool mayBePayout(NoteOwner owner) {
   return owner == NoteOwner::PayoutCustomer || owner == NoteOwner::Unclear;
