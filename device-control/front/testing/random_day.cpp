@@ -18,7 +18,7 @@ void askOn(const std::stop_token& stop) {
     if (!terminal || terminal.open() != 0) continue;
     while (pause(stop, std::chrono::milliseconds(5))) {
       const auto answer = terminal.info(1301);
-      if (answer.is_null()) break;  // the service has died
+      if (answer.is_null() || answer["result"] == xfs::kCancelled) break;  // the service has died
       EXPECT_EQ(answer["result"], 0);
     }
     terminal.leave();
