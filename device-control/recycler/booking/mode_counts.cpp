@@ -211,7 +211,8 @@ void carryOverCounts(OPERATIONINFO& record, const PhysicalUnits& before, const U
     clearCounts(unit);
     if (roles.isStoodInFor(place)) continue;
     const bool wasKnown = knowsContents(rolesBefore, place);
-    unit.ulCashInCount = before[place].ulCashInCount;
+    const bool layInCassette = rolesBefore.holderOf(place) < kCassettes;  // and are that one's now
+    if (!layInCassette) unit.ulCashInCount = before[place].ulCashInCount;
     TraceAlways(kTag, "--->index(%d) ulCashInCount=[%d]", place, unit.ulCashInCount);
     if (!knowsContents(roles, place)) continue;
     unit.ulInterCashInCount = rolesBefore.isCounted(place) ? before[place].ulInterCashInCount : U32(lastKnown[place]);

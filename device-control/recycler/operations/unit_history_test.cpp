@@ -3,6 +3,7 @@
 //
 //   QEL_STEPS=10000 recycler-tests --gtest_filter='UnitHistory.*' --gtest_random_seed=SEED
 #include <cstdlib>
+#include <map>
 #include <random>
 
 #include "device-control/recycler/rules/note_types.h"
@@ -17,15 +18,22 @@ Limits limitsOf(const PCUINFO& unit) { return {unit.ulInitialCount, unit.ulMinim
 
 class UnitHistory : public OperatorRig {
  public:
-  explicit UnitHistory(unsigned seed) : OperatorRig(seed % 2 ? 40 : 128), random_(seed), waits_(seed / 2 % 2) {
+  explicit UnitHistory(unsigned seed)
+      : OperatorRig(seed % 2 ? 40 : 128),
+        random_(seed),
+        waits_(seed / 2 % 2),
+        brings_(seed / 4 % 2),
+        fitted_(seed / 8 % 4 == 3 ? 4 : kCassettes) {
     set("dwCuMANIPIfPCUMiss", waits_);
+    set("dwEnableChangeCashUnitInfo", brings_);
+    set("dwCompoundOptions", 0x2);  // E takes deposits, also where it takes the rejects
+    if (fitted_ == kE) bench.machine.with([](marsk::State& state) { state.dipSwitches = 0x04; });
     set("dwNumberOfRetractOperations", 0);
     set("dwServiceVersion", 0x310);
     fitCassetteForAllNotes(kE);
-    for (std::size_t place = 0; place < kCassettes; ++place)
-      counted_[place] = bench.machine.with([&](marsk::State& state) { return state.units[place].serial; });
+    for (std::size_t place = 0; place < kCassettes; ++place) counted_[place] = serialAt(place);
     startReady();
-    for (std::size_t place = 0; place < kCassettes; ++place) limits_[place] = limitsOf(record()->physicalUnits[place]);
+    for (std::size_t place = 0; place < kCassettes; ++place) limitsAt(place) = limitsOf(record()->physicalUnits[place]);
   }
 
   void step() {
@@ -57,6 +65,9 @@ class UnitHistory : public OperatorRig {
   std::string serialAt(std::size_t place) {
     return bench.machine.with([&](marsk::State& state) { return state.units[place].serial; });
   }
+
+  // They belong to the place, or to the cassette.
+  Limits& limitsAt(std::size_t place) { return limits_[brings_ ? serialAt(place) : std::to_string(place)]; }
 
   // One note of a cassette that is in service, which then goes to the reject or the retract unit.
   void pay() {
@@ -92,7 +103,7 @@ class UnitHistory : public OperatorRig {
   }
 
   void pullCassette() {
-    const auto place = static_cast<int>(upTo(kCassettes - 1));
+    const auto place = static_cast<int>(upTo(fitted_ - 1));
     const UnitRoles roles(*record());
     if (roles.isHidden(place) || roles.standIn() == place) return;  // it takes the rejects
     story_ += formatted("(%c) ", 'A' + place);
@@ -100,11 +111,11 @@ class UnitHistory : public OperatorRig {
     status();
   }
 
-  // The one that was there, one from another empty place, or a new one.
+  // The one that was there, one from another empty place, or a new one, which has no limits to bring.
   void insert() {
     for (std::size_t place = 0; place < kCassettes; ++place) {
       if (isThere(place)) continue;
-      if (const auto choice = upTo(3); choice == 0) {
+      if (const auto choice = upTo(3); choice == 0 && !brings_) {
         bench.machine.swapCassette(static_cast<int>(place), formatted("NEWCST%04d", ++made_));
         bench.machine.load(static_cast<int>(place), 100);
         changeUnit(place,
@@ -119,7 +130,8 @@ class UnitHistory : public OperatorRig {
       }
       bench.machine.insertCassette(static_cast<int>(place));
       const auto now = status();
-      if (upTo(1)) recycler->GetCheckChangedCashUnitInfo(now);  // as the front does, when no command is in the way
+      if (brings_ || upTo(1))
+        recycler->GetCheckChangedCashUnitInfo(now);  // as the front does, when no command is in the way
       return;
     }
   }
@@ -131,10 +143,11 @@ class UnitHistory : public OperatorRig {
     const auto name = std::string(1, static_cast<char>('A' + place));
     auto* unit = shown(told, name);
     if (!unit) return;
-    limits_[place] = {100 + static_cast<std::int64_t>(upTo(50)), static_cast<std::int64_t>(upTo(20)), 1900};
-    unit->ulInitialCount = limits_[place][0];
-    unit->ulMinimum = limits_[place][1];
-    unit->ulMaximum = limits_[place][2];
+    auto& limits = limitsAt(place);
+    limits = {100 + static_cast<std::int64_t>(upTo(50)), static_cast<std::int64_t>(upTo(20)), 1900};
+    unit->ulInitialCount = limits[0];
+    unit->ulMinimum = limits[1];
+    unit->ulMaximum = limits[2];
     EXPECT_EQ(recycler->SetCashUnitInformation(Service::Cdm, told, false), 0);
   }
   static PCUINFO* shown(Told& told, std::string_view cassette) {
@@ -180,7 +193,8 @@ class UnitHistory : public OperatorRig {
         {"dwRecycleMode", {0, 1}},
         {"dwServiceVersion", {0x310, 0x311}},
         {"dwRjToCashInIfBinFull", {0, 1, 2}},
-        {"dwConvPCU2LCU", {0, 0x40, 0x80, 0x200, 0x400, 0x800, 0x4000}}};
+        {"dwConvPCU2LCU",
+         fitted_ == kE ? std::vector{0, 0x2000} : std::vector{0, 0x40, 0x80, 0x200, 0x400, 0x800, 0x4000, 0x10000}}};
     const auto& [name, values] = kOptions[upTo(std::size(kOptions) - 1)];
     const int value = values[upTo(values.size() - 1)];
     story_ += formatted("(%s %d) ", name, value);
@@ -212,9 +226,10 @@ class UnitHistory : public OperatorRig {
     }
     for (std::size_t place = 0; place < kCassettes; ++place) {
       const auto name = units[place].szPositionName.view();
-      EXPECT_EQ(limitsOf(units[place]), limits_[place]) << name;
+      EXPECT_TRUE((brings_ && !isThere(place)) || limitsOf(units[place]) == limitsAt(place)) << name;
       const bool inService = isThere(place) && units[place].usPStatus <= kUnitEmpty;
-      EXPECT_TRUE(!inService || serialAt(place) == counted_[place]) << name << " is in service, but not counted";
+      EXPECT_TRUE(!inService || (brings_ && !waits_) || serialAt(place) == counted_[place])
+          << name << " is in service, but not counted";
     }
     EXPECT_EQ(amountsOf(now->cashIn.notes), deposited_);
   }
@@ -229,8 +244,10 @@ class UnitHistory : public OperatorRig {
 
   std::mt19937 random_;
   const bool waits_;                             // a cassette that was out needs an exchange, whichever it is
+  const bool brings_;                            // its limits along; without an exchange any other one goes on, too
+  const std::size_t fitted_;                     // cassettes; E may be a unit that lives in the reject unit
   std::array<std::string, kCassettes> counted_;  // serial numbers
-  std::array<Limits, kCassettes> limits_;
+  std::map<std::string, Limits> limits_;
   std::string deposited_;
   std::string story_;
   int made_ = 0;
