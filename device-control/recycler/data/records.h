@@ -189,9 +189,9 @@ using NoteCode = Bytes<3>;  // the device's name of a note type: nation, series,
 
 // One row of the device's own table of note types.
 struct DeviceNote {
-  Byte number;  // in the list of reject notes: how many rejects of this note end a count
+  Byte number = 0;  // in the list of reject notes: how many rejects of this note end a count
   Currency currency;
-  Byte unused;
+  Byte unused = 0;
   NoteCode code;
   U32 value;
   Bytes<12> rest;
