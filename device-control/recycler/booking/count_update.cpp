@@ -95,10 +95,10 @@ class Booking {
   void rejectUnit() {
     auto& unit = units_[kRejectUnit];
     const auto sharer = sharerOfRejectUnit(roles_);
-    RejectUnitBooking booking{
-        .before = {unit.noteNumbers, sharer ? units_[*sharer].noteNumbers : NOTENUMBERLIST()},
-        .byRetract = !state_.lastWasReject && !isMoverUnknown(),
-        .byDeposit = movement_.purpose == Movement::Purpose::Deposit || movement_.area == kAreaCassettes};
+    const bool isRetract = !state_.lastWasReject && !isMoverUnknown();
+    const bool isDeposit = movement_.purpose == Movement::Purpose::Deposit || movement_.area == kAreaCassettes;
+    RejectUnitBooking booking{.before = {unit.noteNumbers, sharer ? units_[*sharer].noteNumbers : NOTENUMBERLIST()},
+                              .isForSharer = sharer == kRetractUnit ? isRetract : isDeposit};
     if (sharer) traceSharedLists(*sharer);
     unit.noteNumbers.clearCounts();
     booking.now = countNotes(kRejectUnit);

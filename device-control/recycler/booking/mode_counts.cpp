@@ -39,43 +39,29 @@ class RejectUnit {
       ++unit_.ulCount;
   }
 
-  void sharedWithRetractUnit() {
-    auto& retract = units_[kRetractUnit];
-    if (booking_.byRetract) passCashInTo(retract);
-    if (!options_.countsOperations) {
-      divideCount(retract);
+  void sharedWith(std::size_t place) {
+    auto& sharer = units_[place];
+    const bool isRetract = place == kRetractUnit, operations = isRetract && options_.countsOperations;
+    if (booking_.isForSharer && booking_.growth() > 0) {
+      sharer.ulCashInCount += booking_.growth();
+      unit_.ulCashInCount -= booking_.growth();
+    }
+    const auto notRejected = std::max<std::int64_t>(booking_.now - rejects_, 0);
+    if (!operations) {
+      sharer.ulCount = notRejected;
+      unit_.ulCount = booking_.now - notRejected;
     } else if (booking_.growth() >= 0) {
-      countOperation(retract, booking_.growth() > 0 && booking_.byRetract);
+      countOperation(sharer, booking_.growth() > 0 && booking_.isForSharer);
       unit_.ulCount = rejects_;
     }
     showRejects();
-    if (!AdjustNoteNumberListCountEx(units_, booking_.before, booking_.byRetract, options_.countsOperations))
-      AdjustNoteNumberListCount(units_, kRetractUnit, retract.ulCount == 0 ? 0 : notRejected());
-  }
-
-  void sharedWithCassetteE() {
-    auto& cassette = units_[kCassetteE];
-    if (booking_.byDeposit) passCashInTo(cassette);
-    divideCount(cassette);
-    showRejects();
-    if (!AdjustDPCNoteNumberListCount(units_, booking_.before, booking_.byDeposit))
-      AdjustNoteNumberListCount(units_, kCassetteE, notRejected());
+    const bool addsUp = isRetract
+                            ? AdjustNoteNumberListCountEx(units_, booking_.before, booking_.isForSharer, operations)
+                            : AdjustDPCNoteNumberListCount(units_, booking_.before, booking_.isForSharer);
+    if (!addsUp) AdjustNoteNumberListCount(units_, place, sharer.ulCount == 0 ? 0 : notRejected);
   }
 
  private:
-  std::int64_t notRejected() const { return std::max<std::int64_t>(booking_.now - rejects_, 0); }
-
-  void divideCount(PCUINFO& sharer) {
-    sharer.ulCount = notRejected();
-    unit_.ulCount = booking_.now - notRejected();
-  }
-
-  void passCashInTo(PCUINFO& sharer) {
-    if (booking_.growth() <= 0) return;
-    sharer.ulCashInCount += booking_.growth();
-    unit_.ulCashInCount -= booking_.growth();
-  }
-
   // The record keeps the count: the table loses it when it is built anew.
   void countOperation(PCUINFO& unit, bool happened) {
     if (happened) ++record_.rejectOperations;
@@ -146,9 +132,9 @@ void countRejectUnit(OPERATIONINFO& record, const UnitRoles& roles, const Reject
   if (mergesRetracts(roles.mode()) && !options.countsOperations)
     TraceNormal("CMarsk::UpdateCashUnitCount", "## ulRejectCount(%d)", rejectsOfDispensingUnits(record.physicalUnits));
   switch (roles.mode()) {
-    case UnitMode::CassetteEForRejects: return unit.sharedWithCassetteE();
+    case UnitMode::CassetteEForRejects: return unit.sharedWith(kCassetteE);
     case UnitMode::RejectAsRetract: return unit.asRetractUnit(roles.rejectsToCashIn() != RejectsToCashIn::Never);
-    case UnitMode::SharedRetract: return unit.sharedWithRetractUnit();
+    case UnitMode::SharedRetract: return unit.sharedWith(kRetractUnit);
     case UnitMode::RejectOnCashInUnit: return unit.besideRejectCassette();
     default: return unit.forItself();
   }
@@ -177,14 +163,10 @@ bool knowsContents(const UnitRoles& roles, std::size_t unit) {
 NOTENUMBERLIST contentsOf(std::size_t unit, const PhysicalUnits& units, const UnitRoles& roles,
                           const UnitNotes& lastKnown) {
   NOTENUMBERLIST notes;
-  if (knowsContents(roles, unit)) {
-    notes = units[unit].noteNumbers;
-    if (const auto sharer = sharerOfRejectUnit(roles); sharer && unit == kRejectUnit)
-      notes.merge(units[*sharer].noteNumbers);
-    if (unit == kRetractUnit && !roles.p6()) {
-      const auto forgeries = contentsOf(kForgeryUnit, units, roles, lastKnown);
-      for (auto& note : notes) note.ulCount -= std::min<std::int64_t>(note.ulCount, forgeries.countOf(note.usNoteID));
-    }
+  if (knowsContents(roles, unit)) notes = sharesOf(unit, units, roles);
+  if (unit == kRetractUnit && !roles.p6()) {
+    const auto forgeries = contentsOf(kForgeryUnit, units, roles, lastKnown);
+    for (auto& note : notes) note.ulCount -= std::min<std::int64_t>(note.ulCount, forgeries.countOf(note.usNoteID));
   }
   if (!roles.isCounted(unit)) notes.add(0, std::max<std::int64_t>(lastKnown[unit] - notes.total(), 0));
   return notes;
@@ -194,33 +176,26 @@ void carryOverCounts(OPERATIONINFO& record, const PhysicalUnits& before, const U
                      const UnitNotes& lastKnown) {
   constexpr std::string_view kTag = "CMarsk::_GetSysInfo";
   const UnitRoles roles(record);
-  const bool otherP6 = roles.p6() != rolesBefore.p6();
   auto& units = record.physicalUnits;
   const auto contents = [&](std::size_t unit) { return contentsOf(unit, before, rolesBefore, lastKnown); };
   const bool keepsShares = roles.keepsSharesOf(rolesBefore);
-  if (const auto cassette = rolesBefore.standIn(); cassette && !keepsShares) {
-    for (const auto guest : {kRejectUnit, kRetractUnit})
-      if (rolesBefore.isStoodInFor(guest)) pour(before[guest].noteNumbers, units[*cassette].noteNumbers);
-    units[*cassette].ulCount = units[*cassette].noteNumbers.total();
-  }
   if (knowsContents(rolesBefore, kRetractUnit)) record.retractOperations = before[kRetractUnit].ulCount;
 
   for (auto place = kRejectUnit; place < kUnits; ++place) {
-    if (roles.isStoodInFor(place) && keepsShares) continue;
+    if (keepsShares && (place == kRejectUnit || !knowsContents(roles, place))) continue;  // only forgeries have moved
     auto& unit = units[place];
     clearCounts(unit);
     if (roles.isStoodInFor(place)) continue;
-    const bool wasKnown = knowsContents(rolesBefore, place);
     const bool layInCassette = rolesBefore.holderOf(place) < kCassettes;  // and are that one's now
     if (!layInCassette) unit.ulCashInCount = before[place].ulCashInCount;
     TraceAlways(kTag, "--->index(%d) ulCashInCount=[%d]", place, unit.ulCashInCount);
     if (!knowsContents(roles, place)) continue;
     unit.ulInterCashInCount = rolesBefore.isCounted(place) ? before[place].ulInterCashInCount : U32(lastKnown[place]);
-    if (otherP6) unit.ulInterCashInCount = 0;
+    if (roles.p6() != rolesBefore.p6()) unit.ulInterCashInCount = 0;
     pour(contents(place), unit.noteNumbers);
     if (place == kRetractUnit && !roles.p6()) pour(contents(kForgeryUnit), unit.noteNumbers);
     // A count of notes comes with the next booking; one of operations can't.
-    if (wasKnown)
+    if (knowsContents(rolesBefore, place))
       unit.ulCount = before[place].ulCount;
     else if (place == kRetractUnit && rolesBefore.mode() == UnitMode::SharedRetract)
       unit.ulCount = record.retractOperations;
@@ -228,15 +203,13 @@ void carryOverCounts(OPERATIONINFO& record, const PhysicalUnits& before, const U
       unit.ulCount = unit.noteNumbers.total() != 0 ? 1 : 0;
   }
 
-  if (const auto sharer = sharerOfRejectUnit(roles); sharer && keepsShares) {
-    for (const auto place : {kRejectUnit, *sharer}) {
-      units[place].noteNumbers.clearCounts();
-      pour(before[place].noteNumbers, units[place].noteNumbers);
-      units[place].ulCount = before[place].ulCount;
-      units[place].ulCashInCount = before[place].ulCashInCount;
-    }
+  if (keepsShares) return;
+  if (const auto cassette = rolesBefore.standIn()) {
+    for (const auto guest : {kRejectUnit, kRetractUnit})
+      if (rolesBefore.isStoodInFor(guest)) pour(before[guest].noteNumbers, units[*cassette].noteNumbers);
+    units[*cassette].ulCount = units[*cassette].noteNumbers.total();
   }
-  if (roles.isStoodInFor(kRejectUnit) || keepsShares) return;
+  if (roles.isStoodInFor(kRejectUnit)) return;
   carryOverCashIn(units, before, rolesBefore.mode(), roles.mode(), lastKnown);
   if (roles.isStoodInFor(kRetractUnit)) units[kRetractUnit].ulCashInCount = 0;
   TraceAlways(kTag, "### index(%d) Update ulCashInCount=[%d]", kRejectUnit, units[kRejectUnit].ulCashInCount);

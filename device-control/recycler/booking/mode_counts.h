@@ -17,8 +17,7 @@ struct CountOptions {
 struct RejectUnitBooking {
   SharedLists before;  // its own list, and that of the unit which shares it
   std::int64_t now = 0;
-  bool byRetract = false;  // what has come counts for a retract unit that shares it
-  bool byDeposit = false;  // or for cassette E
+  bool isForSharer = false;  // what has come
   std::int64_t growth() const { return now - before.total(); }
 };
 

@@ -168,7 +168,6 @@ int SystemInfo::read(Occasion occasion) {
   adjustMapping(system);
   followUnits(withCassetteIds(system), occasion);
   checkCassetteIds();
-  if (occasion != Occasion::TestMode) units_.checkStandInSerialNumber();
   host_.extraValues.publish(xfs::kCimCapabilities, "UNIT_TYPE_NAME", unitTypeName(device_.get()));
   return 0;
 }
@@ -350,7 +349,8 @@ void SystemInfo::followUnits(const SystemReply& system, Occasion occasion) {
                 .types = types,
                 .deviceType = deviceType,
                 .currencies = currencies_.size(),
-                .changedUnits = occasion == Occasion::ChangedUnits};
+                .changedUnits = occasion == Occasion::ChangedUnits,
+                .isTest = occasion == Occasion::TestMode};
   if (record->physicalUnits.size() != kUnits) {
     resetRequested_ = newRecord_ && !host_.options.GetDisableClearAllCount();
     news.mapsAnew = true;

@@ -13,7 +13,7 @@
 enum class Occasion {
   Usual,
   ChangedUnits,  // an operator has had the cassettes in hand
-  TestMode,      // the tables are built again
+  TestMode,      // the vendor's begins or ends
 };
 
 class SystemInfo {

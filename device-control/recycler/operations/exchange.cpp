@@ -111,7 +111,7 @@ void Exchange::restartRotation() {
 // False: they hold, but wouldn't survive a restart.
 bool Exchange::setLocks(Service service, const LogicalUnits& input) {
   const auto record = units_.record().access();
-  units_.setLocks(service, input, *record);
+  units_.locks().set(service, input, *record);
   return record.commit();
 }
 
@@ -224,7 +224,7 @@ bool Exchange::releaseUnits(Service service, const LogicalUnits& input) {
 
   const auto recycles = [](const PCUINFO& unit) { return unit.fwType == kRecycles; };  // so both services see it
   units_.mapAnew(*record, service == Service::Cdm || std::ranges::any_of(units, recycles));
-  units_.setLocks(service, input, *record);
+  units_.locks().set(service, input, *record);
   TraceCimCashInfo(kTag, "## CIM CUInfo:", record->cimUnits);
   TraceCimCashInfo(kTag, "## CDM CUInfo:", record->cdmUnits);
   return record.commit();

@@ -16,8 +16,8 @@ constexpr std::string_view kTag = "CMarsk::CheckCashUnitInop";
 // One nation code for each currency.
 void setNations(const NoteTypes& types, InitialInfo& info) {
   auto& nations = info.head.nations;
-  std::vector<Currency> seen;
   nations = {};
+  std::vector<Currency> seen;
   for (std::size_t i = 0; i + 1 < types.size() && seen.size() < nations.size(); ++i) {
     if (std::find(seen.begin(), seen.end(), types[i].currency) != seen.end()) continue;
     nations[seen.size()] = types[i].device.code[0];
@@ -127,10 +127,8 @@ int UnitChecks::inhibitMask(const OPERATIONINFO& record) const {
   if (testMode_ == true) return 0;
   const auto rule = outOfService(host_.options);
   int mask = lockedBits(record) | cashInInhibit_;
-  for (std::size_t place = 0; const auto& unit : record.physicalUnits) {
-    if (rule.statusOf(unit)) mask |= inhibitBits(place);
-    ++place;
-  }
+  for (std::size_t place = 0; place < record.physicalUnits.size(); ++place)
+    if (rule.statusOf(record.physicalUnits[place])) mask |= inhibitBits(place);
   return mask;
 }
 
@@ -177,10 +175,8 @@ bool UnitChecks::judgeRetractUnit(OPERATIONINFO& record, bool mayMove) const {
   constexpr std::uint32_t kTakeOutOfService = 0, kMoveCount = 1;  // values of dwCuMove2RJIfCuEmpty
   auto& units = record.physicalUnits;
   const UnitRoles roles(record);
-  const bool recycles =
-      std::any_of(units.begin(), units.end(), [](const PCUINFO& unit) { return unit.fwType == kRecycles; });
   const auto place = roles.unitAt(units, "RetractCassette");
-  if (!recycles || !place) return false;
+  if (!place || std::ranges::none_of(units, [](const auto& unit) { return unit.fwType == kRecycles; })) return false;
   auto& retract = units[*place];
   if (retract.ulCount == 0 || retract.usPStatus != kUnitEmpty) return false;
   // A shared unit goes by the cassettes' reject counters, which also count notes that are still on their way.
@@ -223,12 +219,11 @@ void UnitChecks::CheckChangedCashUnit() {
 
 bool UnitChecks::haveCassettesChanged() const {
   constexpr std::string_view kChangeTag = "CMarsk::IsHWErrorIfCSTChange";
-  const auto& options = host_.options;
   const auto record = units_.record().access();
   for (std::size_t i = 0; i < kCassettes && i < record->physicalUnits.size(); ++i) {
     const auto& unit = record->physicalUnits[i];
     const auto set = [&](std::string_view name, int otherwise) {
-      return options.GetCassetteValue(unit.szPositionName, name, otherwise);
+      return host_.options.GetCassetteValue(unit.szPositionName, name, otherwise);
     };
     if (unit.fwItemType == set("fwItemType", kNoNotes) && unit.fwType == set("fwType", kTakesCashIn) &&
         unit.ulValues == set("ulValues", 1))
@@ -265,15 +260,13 @@ void traceKnownCassettes(Service service, const OPERATIONINFO& record, bool exch
       const auto place = unitAtPosition(record.physicalUnits, known.szPositionName);
       if (!place) continue;
       const auto& unit = record.physicalUnits[*place];
-      const bool isOut = OutOfService::isInoperative(unit);
-      auto line = formatted("(%s)%s(%s):LCU Serial:%s PCU Serial:%s", service == Service::Cdm ? "CDM" : "CIM",
-                            exchanged ? " Exchange "
-                            : isOut   ? "Enable INOP"
-                                      : "Disable INOP",
-                            unit.szPositionName.view(), printable(known.serialNumber), printable(unit.serialNumber));
-      if (!exchanged)
-        line += formatted(" \r\nLCU CstType:%s PCU CstType:%s \r\n", printable(known.CstType), printable(unit.CstType));
-      TraceAlways("CMarsk::CheckChangedCashUnit", "%s", line);
+      const auto* state = OutOfService::isInoperative(unit) ? "Enable INOP" : "Disable INOP";
+      TraceAlways("CMarsk::CheckChangedCashUnit",
+                  exchanged ? "(%s)%s(%s):LCU Serial:%s PCU Serial:%s"
+                            : "(%s)%s(%s):LCU Serial:%s PCU Serial:%s \r\nLCU CstType:%s PCU CstType:%s \r\n",
+                  service == Service::Cdm ? "CDM" : "CIM", exchanged ? " Exchange " : state, unit.szPositionName.view(),
+                  printable(known.serialNumber), printable(unit.serialNumber), printable(known.CstType),
+                  printable(unit.CstType));
     }
   }
 }

@@ -38,23 +38,16 @@ void InfoFiles::add(std::string_view key, const PhysicalUnits& units, const Coun
   });
 }
 
-InfoFiles::Totals InfoFiles::totals() const {
-  awaitWritten();
-  const auto file = IniFile::load(dispenses_);
-  Totals totals;
-  for (std::size_t i = 0; i < kCassettes; ++i) {
-    totals.picked[i] = totalIn(file, "CstCount", i);
-    totals.presented[i] = totalIn(file, "UserCount", i);
-  }
-  TraceULongArray("CMarsk::UpdateBackUpFileINI", "## OutCount:", totals.picked);
-  TraceULongArray("CMarsk::UpdateBackUpFileINI", "## UserCount:", totals.presented);
-  return totals;
-}
-
-void InfoFiles::restore(std::size_t place, std::uint32_t picked, std::uint32_t presented) const {
+void InfoFiles::rearrange(const std::array<std::size_t, kCassettes>& origins) const {
   update(dispenses_, [=](IniFile& file) {
-    return file.set(kSection, keyOf("CstCount", place), std::to_string(picked)) &&
-           file.set(kSection, keyOf("UserCount", place), std::to_string(presented));
+    for (const auto& [key, label] : {std::pair{"CstCount", "## OutCount:"}, {"UserCount", "## UserCount:"}}) {
+      Counts before{};
+      for (std::size_t place = 0; place < kCassettes; ++place) before[place] = totalIn(file, key, place);
+      TraceULongArray("CMarsk::UpdateBackUpFileINI", label, before);
+      for (std::size_t place = 0; place < kCassettes; ++place)
+        if (origins[place] != place) file.set(kSection, keyOf(key, place), std::to_string(before[origins[place]]));
+    }
+    return true;
   });
 }
 

@@ -26,12 +26,8 @@ class InfoFiles {
   void addPicked(const PhysicalUnits& units, const Counts& notes) const { add("CstCount", units, notes); }
   void addPresented(const PhysicalUnits& units, const Counts& notes) const { add("UserCount", units, notes); }
 
-  struct Totals {
-    Counts picked{}, presented{};
-  };
-  Totals totals() const;
-  // A cassette that has come back to another place brings its totals along.
-  void restore(std::size_t place, std::uint32_t picked, std::uint32_t presented) const;
+  // Cassettes have changed places, and bring their totals along. `origins`: where that of each place was before.
+  void rearrange(const std::array<std::size_t, kCassettes>& origins) const;
 
   // Adds to the line of today: notes that the bill checker saw, then the device's statistics.
   void addRejects(int notes, std::span<const Byte, 32> statistics) const;

@@ -19,7 +19,7 @@ TEST(InfoFiles, TotalsGrowForDispensingUnits) {
   files.addPicked(units, notes);
   files.addPicked(units, notes);
   files.addPresented(units, notes);
-  EXPECT_EQ(files.totals().presented[0], 11U);  // waits for the file
+  files.awaitWritten();
   const auto file = IniFile::load(options.GetDispInfoDir() / "Dispinfo_Marsk.ini");
   EXPECT_EQ(file.entries("DISPENSED_NOTES"), (std::vector<IniFile::Entry>{{"CstCount1", "22"}, {"UserCount1", "11"}}));
 }

@@ -35,16 +35,6 @@ int logicalType(Service service, int physicalType) {
   return kNotShown;
 }
 
-bool sameNotes(const NOTENUMBERLIST& left, const NOTENUMBERLIST& right) {
-  return left.size() == right.size() &&
-         std::all_of(left.begin(), left.end(), [&](const NoteNumber& note) { return right.find(note.usNoteID); });
-}
-
-PCUINFO shownAs(PCUINFO unit, PhysicalType type) {
-  unit.fwType = type;
-  return unit;
-}
-
 // The reject unit together with the cassette that takes its notes, always or when it is full.
 PCUINFO combined(PCUINFO reject, const PCUINFO& cassette, RejectsToCashIn when) {
   const bool always = when == RejectsToCashIn::Always;
@@ -63,8 +53,10 @@ std::vector<PCUINFO> offeredUnits(Service service, const PhysicalUnits& physical
   auto reject = physical[kRejectUnit], retract = physical[kRetractUnit];
   if (roles.overflow()) reject = combined(reject, physical[*roles.overflow()], roles.rejectsToCashIn());
   if (roles.substitute()) {
-    retract = shownAs(reject, kTakesRetracts);
-    reject = shownAs(physical[*roles.substitute()], kTakesRejects);
+    retract = reject;
+    reject = physical[*roles.substitute()];
+    retract.fwType = int{kTakesRetracts};
+    reject.fwType = int{kTakesRejects};
   }
   const bool oneUnit = roles.mode() == UnitMode::RejectAsRetract;
   if (oneUnit) retract = reject;
@@ -115,19 +107,20 @@ class Mapper {
   }
 
   void follow(LCUINFO& unit, PCUINFO& held, const PCUINFO& physical) {
+    const auto takeOver = [&](auto& before, const auto& now, std::string_view what) {
+      if (before != now)
+        TraceAlways(tag(), "Change! [%s] %s : [%s] -> [%s]", physical.szPositionName.view(), what, printable(before),
+                    printable(now));
+      before = now;
+    };
     if (options_.followNewCassettes) {
-      const auto position = physical.szPositionName.view();
-      if (held.serialNumber != physical.serialNumber)
-        TraceAlways(tag(), "Change! [%s] SerialNum : [%10.10s] -> [%10.10s]", position, printable(held.serialNumber),
-                    printable(physical.serialNumber));
-      if (held.CstType != physical.CstType)
-        TraceAlways(tag(), "Change! [%s] CstType : [%s] -> [%s]", position, printable(held.CstType),
-                    printable(physical.CstType));
-      held.serialNumber = physical.serialNumber;
-      held.CstType = physical.CstType;
+      takeOver(held.serialNumber, physical.serialNumber, "SerialNum");
+      takeOver(held.CstType, physical.CstType, "CstType");
     }
     if (isSameCassette(held, physical) && held.fwType == physical.fwType && held.ulValues == physical.ulValues &&
-        sameNotes(held.noteNumbers, physical.noteNumbers)) {
+        held.noteNumbers.size() == physical.noteNumbers.size() &&
+        std::ranges::all_of(held.noteNumbers,
+                            [&](const auto& note) { return physical.noteNumbers.find(note.usNoteID); })) {
       unit.szCurrencyID = currencyOf(physical.noteNumbers, unit);
       held = physical;
       return;

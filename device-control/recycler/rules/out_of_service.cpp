@@ -41,8 +41,6 @@ void OutOfService::unaccountable(PCUINFO& unit) const {
   if (!options_.waits) unit.bManipulated = 0;
 }
 
-void OutOfService::valued(PCUINFO& unit, bool hasValue) { unit.bNotConfiged = !hasValue; }
-
 bool OutOfService::seenAgain(PCUINFO& unit) const {
   if (options_.waits) return false;
   const bool isBroken = unit.usInopMark != 0, isBack = wasOut(unit);
@@ -59,14 +57,10 @@ void OutOfService::exchanged(PCUINFO& unit, bool isEmpty) {
   unit.bManipulated = 0;
 }
 
-void OutOfService::tried(PCUINFO& unit) { unit.bINOP = 0; }
-
 void OutOfService::judged(PCUINFO& unit, bool wasTried) {
   if (!wasTried) unit.bINOP = 1;
   if (!isInoperative(unit)) unit.usInopMark = 0;
 }
-
-void OutOfService::works(PCUINFO& unit) { unit.bManipulated = 0; }
 
 bool OutOfService::released(PCUINFO& unit) {
   const bool wasNoted = wasOut(unit) || isInoperative(unit) || hasNoValue(unit) || unit.usInopMark != 0;

@@ -46,15 +46,15 @@ class OutOfService {
   void replaced(PCUINFO& unit, const PCUINFO* before) const;
   static void broken(PCUINFO& unit);
   void unaccountable(PCUINFO& unit) const;  // nobody knows whose notes it holds: as broken, though it was out
-  static void valued(PCUINFO& unit, bool hasValue);
+  static void valued(PCUINFO& unit, bool hasValue) { unit.bNotConfiged = !hasValue; }
 
   // What brings it back.
-  bool seenAgain(PCUINFO& unit) const;                 // by a start or a reset. True: it was out, and goes on
-  static void exchanged(PCUINFO& unit, bool isEmpty);  // an empty one may go on whatever was the matter
-  static void tried(PCUINFO& unit);                    // the device may use it again,
-  static void judged(PCUINFO& unit, bool wasTried);    // and hasn't called it broken since
-  static void works(PCUINFO& unit);                    // after it was out
-  static bool released(PCUINFO& unit);                 // whatever was the matter; false: nothing was
+  bool seenAgain(PCUINFO& unit) const;                         // by a start or a reset. True: it was out, and goes on
+  static void exchanged(PCUINFO& unit, bool isEmpty);          // an empty one may go on whatever was the matter
+  static void tried(PCUINFO& unit) { unit.bINOP = 0; }         // the device may use it again,
+  static void judged(PCUINFO& unit, bool wasTried);            // and hasn't called it broken since
+  static void works(PCUINFO& unit) { unit.bManipulated = 0; }  // after it was out
+  static bool released(PCUINFO& unit);                         // whatever was the matter; false: nothing was
 
  private:
   Options options_;

@@ -15,14 +15,12 @@ namespace {
 
 // Where the cash-in cassette is shown as the reject unit, the retract unit must be made for the device's reject unit.
 bool CheckLcuTableIntegrity(const OPERATIONINFO& record) {
-  if (!UnitRoles(record).substitute()) return true;
   const auto& units = record.cdmUnits.units;
-  const auto retract =
-      std::find_if(units.begin(), units.end(), [](const LCUINFO& unit) { return unit.fwType == kCdmRetract; });
-  if (retract == units.end() || retract->physicalUnits[0].szPositionName.view().starts_with("RejectCassette"))
-    return true;
-  TraceAlways("CMarsk::_GetSysInfo", "## Not match LCU info ##");
-  return false;
+  const auto retract = std::ranges::find_if(units, [](const LCUINFO& unit) { return unit.fwType == kCdmRetract; });
+  const bool fits = !UnitRoles(record).substitute() || retract == units.end() ||
+                    retract->physicalUnits[0].szPositionName.view().starts_with("RejectCassette");
+  if (!fits) TraceAlways("CMarsk::_GetSysInfo", "## Not match LCU info ##");
+  return fits;
 }
 
 // Some modes don't count a unit of the device; the settings keep what lies there meanwhile.
@@ -115,14 +113,9 @@ void CashUnits::book(const OperationReply& reply, const Movement& movement, cons
 
 void CashUnits::updateStatus(const SensorRecord& sensors) {
   const auto record = record_.access();
-  const auto statuses = [&] {
-    std::array<int, kUnits> all;
-    for (std::size_t i = 0; i < kUnits; ++i) all[i] = record->physicalUnits[i].usPStatus;
-    return all;
-  };
-  const auto before = statuses();
+  const auto before = record->physicalUnits;
   judgeStatus(*record, sensors);
-  if (statuses() != before) record.commit();
+  if (!std::ranges::equal(before, record->physicalUnits, {}, &PCUINFO::usPStatus, &PCUINFO::usPStatus)) record.commit();
 }
 
 void CashUnits::judgeStatus(OPERATIONINFO& record, const SensorRecord& sensors) {
@@ -130,18 +123,12 @@ void CashUnits::judgeStatus(OPERATIONINFO& record, const SensorRecord& sensors) 
   options.unidentified = unidentified_;
   auto& units = record.physicalUnits;
   ::updateStatus(units, sensors, told_ ? std::optional(accepted_) : std::nullopt, maxima_, options);
-  for (std::size_t place = 0; place < units.size(); ++place)
-    if (units[place].usPStatus == kUnitMissing) unidentified_.set(place);
+  std::bitset<kUnits> missing;
+  for (std::size_t place = 0; place < units.size(); ++place)  // no matter which reject or retract unit it is
+    missing[place] = units[place].usPStatus == kUnitMissing && place != kRejectUnit && place != kRetractUnit;
+  unidentified_ |= missing;
+  hasUnidentified_ = (unidentified_ & ~missing).any();
   booking_.standIn.lendStatus(units, options.roles);
-}
-
-bool CashUnits::hasUnidentified() const {
-  const auto record = record_.access();
-  for (std::size_t place = 0; place < record->physicalUnits.size(); ++place)
-    if (unidentified_[place] && place != kRejectUnit && place != kRetractUnit &&
-        record->physicalUnits[place].usPStatus != kUnitMissing)
-      return true;
-  return false;
 }
 
 void CashUnits::releaseManipulated() {
@@ -164,7 +151,7 @@ void CashUnits::follow(OPERATIONINFO& record, const UnitNews& news) {
   booking_.standIn.renameNotes(record.noteTypes, news.types);
   const auto before = std::make_unique<OPERATIONINFO>(record);
 
-  const auto table = followUnits(*before, news, {options_, device_, cassetteOptions_});
+  const auto table = followUnits(*before, news, options_, device_, cassetteOptions_);
   record.physicalUnits = table.units;
   record.noteTypes = news.types;
   record.deviceType = news.deviceType;
@@ -180,7 +167,7 @@ void CashUnits::follow(OPERATIONINFO& record, const UnitNews& news) {
       carryOverCounts(record, units, rolesBefore, lastKnownNotes(units, rolesBefore));
     if (!keepsShares) booking_ = {};
   }
-  bringTotals(table.origins);
+  if (table.origins != UnitTable().origins) files_.rearrange(table.origins);
 
   if (!news.told.sensors.housingOpen()) unidentified_.reset();
   // Another cassette shows after the exchange, but the services must see what the same one is used for now.
@@ -190,42 +177,20 @@ void CashUnits::follow(OPERATIONINFO& record, const UnitNews& news) {
   });
   if (news.mapsAnew || mapsAnew_ || !showsAsBefore || !CheckLcuTableIntegrity(record))
     record.cimUnits = record.cdmUnits = {};
-  finishTable(record, news.told.sensors);
-  const bool otherUnits = record.recycleMode != before->recycleMode || record.unitMapping != before->unitMapping;
-  const bool otherNotes = !std::ranges::equal(record.physicalUnits, units, [](const auto& unit, const auto& old) {
-    return unit.ulValues == old.ulValues && unit.fwType == old.fwType;
-  });
-  if (otherUnits || (news.changedUnits && otherNotes && options_.IsAllCheck4AppLock())) locks_.clear(record);
-}
-
-// A cassette that has come from another place brings along what it gave out.
-void CashUnits::bringTotals(const std::array<std::size_t, kCassettes>& origins) const {
-  std::optional<InfoFiles::Totals> totals;
-  for (std::size_t place = 0; place < kCassettes; ++place) {
-    const auto origin = origins[place];
-    if (origin == place) continue;
-    if (!totals) totals = files_.totals();
-    files_.restore(place, totals->picked[origin], totals->presented[origin]);
-  }
-}
-
-void CashUnits::finishTable(OPERATIONINFO& record, const SensorRecord& sensors) {
   mapsAnew_ = false;
   maxima_ = maximaOf(options_);
-  judgeStatus(record, sensors);
+  judgeStatus(record, news.told.sensors);
+  if (!news.isTest) booking_.standIn.checkSerialNumber(record.physicalUnits, UnitRoles(record), outOfService(options_));
   mapUnits(record);
   constexpr std::string_view kTag = "CMarsk::UpdateCashUnitInfo";
   TraceCdmCashUnitInfo(kTag, "## PCUInfo", record.physicalUnits);
   TraceCimCashInfo(kTag, "## CIM CUInfo:", record.cimUnits);
   TraceCimCashInfo(kTag, "## CDM CUInfo:", record.cdmUnits);
-}
-
-void CashUnits::checkStandInSerialNumber() {
-  const auto record = record_.access();
-  const UnitRoles roles(*record);
-  if (!roles.standIn()) return;
-  booking_.standIn.checkSerialNumber(record->physicalUnits, roles, outOfService(options_));
-  record.commit();
+  const bool otherUnits = record.recycleMode != before->recycleMode || record.unitMapping != before->unitMapping;
+  const bool otherNotes = !std::ranges::equal(record.physicalUnits, units, [](const auto& unit, const auto& old) {
+    return unit.ulValues == old.ulValues && unit.fwType == old.fwType;
+  });
+  if (otherUnits || (news.changedUnits && otherNotes && options_.IsAllCheck4AppLock())) locks_.clear(record);
 }
 
 bool CashUnits::checkCassetteIds() {
@@ -276,10 +241,6 @@ bool CashUnits::apply(const CountSetting& setting, bool exchange) {
 void CashUnits::endExchange() {
   const auto record = record_.access();
   booking_.standIn.clearRequested = false;
-}
-
-void CashUnits::setLocks(Service service, const LogicalUnits& request, OPERATIONINFO& record) {
-  locks_.set(service, request, record);
 }
 
 void CashUnits::checkStandInShares(OPERATIONINFO& record) {

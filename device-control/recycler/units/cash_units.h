@@ -41,13 +41,12 @@ class CashUnits {
   void book(const OperationReply& reply, const Movement& movement, const Change& more = {});
   void updateStatus(const SensorRecord& sensors);
   // A cassette is back, and the device hasn't told yet which one it is.
-  bool hasUnidentified() const;
+  bool hasUnidentified() const { return hasUnidentified_; }
   // A usable unit stops counting as manipulated.
   void releaseManipulated();
 
   // After each system information. The record still holds the tables and the note types as they were.
   void follow(OPERATIONINFO& record, const UnitNews& news);
-  void checkStandInSerialNumber();
   bool checkCassetteIds();  // false: the error holds until a later check
   bool hasCassetteIdError() const { return cassetteIdError_; }
 
@@ -60,7 +59,7 @@ class CashUnits {
   CountSetting planReapply() const;
   bool apply(const CountSetting& setting, bool exchange);
   void endExchange();
-  void setLocks(Service service, const LogicalUnits& request, OPERATIONINFO& record);
+  ApplicationLocks& locks() { return locks_; }  // under the record lock
   void setCassetteOption(std::size_t place, const CassetteOption& option) { cassetteOptions_[place] = option; }
 
   void checkStandInShares(OPERATIONINFO& record);
@@ -68,8 +67,6 @@ class CashUnits {
   void clearInoperableCountsInReset(std::size_t place) { inoperable_.clearInReset(place); }  // under the record lock
 
  private:
-  void bringTotals(const std::array<std::size_t, kCassettes>& origins) const;
-  void finishTable(OPERATIONINFO& record, const SensorRecord& sensors);
   void judgeStatus(OPERATIONINFO& record, const SensorRecord& sensors);
   bool isRejectUnitFull() const { return statusOfOtherUnit(accepted_[kRejectUnit]) == kUnitFull; }
 
@@ -80,6 +77,7 @@ class CashUnits {
 
   std::atomic<bool> told_ = false;
   std::atomic<bool> cassetteIdError_ = false;
+  std::atomic<bool> hasUnidentified_ = false;
   // Guarded by the record lock.
   InoperableCounts inoperable_;
   ApplicationLocks locks_;

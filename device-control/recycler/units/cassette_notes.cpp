@@ -1,5 +1,7 @@
 #include "device-control/recycler/units/cassette_notes.h"
 
+#include <set>
+
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/recycler/units/rule_options.h"
@@ -18,14 +20,6 @@ std::vector<int> allNotesOf(const NoteTypes& types, const Currency& currency) {
   for (std::size_t i = 0; i + 1 < types.size(); ++i)
     if (currency == kAnyCurrency || types[i].currency == currency) ids.push_back(types[i].usNoteID);
   return ids;
-}
-
-bool areSame(std::vector<int> left, std::vector<int> right) {
-  for (auto* ids : {&left, &right}) {
-    std::ranges::sort(*ids);
-    ids->erase(std::ranges::unique(*ids).begin(), ids->end());
-  }
-  return left == right;
 }
 
 }  // namespace
@@ -61,10 +55,10 @@ bool CassetteNotes::keep(PCUINFO& unit, std::size_t place, int nationTold) const
   const bool isForAllNations = nationOf(place, nationTold) == kAllNations;
   if (isForAllNations && unit.fwType & kDispenses) return false;
   const auto& currency = isForAllNations ? kAnyCurrency : type->currency;
-  auto usualBefore = usual(unit, typesBefore_, currency);
-  for (auto& id : usualBefore) id = noteIdNow(id, typesBefore_, types_);
-  std::erase(usualBefore, 0);
-  if (areSame(ids, usualBefore)) {
+  std::set<int> usualBefore;
+  for (const int id : usual(unit, typesBefore_, currency)) usualBefore.insert(noteIdNow(id, typesBefore_, types_));
+  usualBefore.erase(0);
+  if (std::set(ids.begin(), ids.end()) == usualBefore) {
     ids = usual(unit, types_, currency);
     judgeType(unit, ids, currency);
   } else if (takesAllNotes(unit)) {

@@ -54,16 +54,17 @@ void traceBlock(std::size_t place, const CassetteBlock& block) {
 
 class Follower {
  public:
-  Follower(const OPERATIONINFO& record, const UnitNews& news, const UnitSettings& settings)
+  Follower(const OPERATIONINFO& record, const UnitNews& news, const CQelVornProperty& options,
+           const DeviceFacts& device, const CassetteOptions& exchanged)
       : record_(record),
         before_(record.physicalUnits),
         told_(news.told),
-        options_(settings.options),
-        exchanged_(settings.exchanged),
-        notes_(settings.options, settings.device, record.noteTypes, news.types, news.currencies),
-        ownIds_(IsCassetteIdFromDevice(settings.options, settings.device)),
+        options_(options),
+        exchanged_(exchanged),
+        notes_(options, device, record.noteTypes, news.types, news.currencies),
+        ownIds_(IsCassetteIdFromDevice(options, device)),
         brings_(options_.IsEnableChangeCashUnitInfo()),
-        outOfService_(outOfService(settings.options)) {}
+        outOfService_(outOfService(options)) {}
 
   UnitTable follow() {
     TraceAlways(kTag, "## USE Dip switch mode %d", !notes_.followSwitches());
@@ -79,7 +80,7 @@ class Follower {
       else
         describeOther(unit, place);
       unit.bHardwareSensors = 1;
-      markLevel2Position(unit, place);
+      unit.fwItemType = (unit.fwItemType & ~kLevel2Notes) | (takesLevel2(unit, place) ? kLevel2Notes : 0);
       TraceAlways(kTag, "szPhysicalPositionName: %s CstType:%s szUnitID: %s", unit.szPositionName.view(),
                   printable(unit.CstType), unit.szUnitID.view());
     }
@@ -120,13 +121,16 @@ class Follower {
   void followCassette(PCUINFO& unit, std::size_t place) {
     const auto& block = told_.cassettes[place];
     traceBlock(place, block);
-    if (place == kCassetteE && sharesCassetteE(options_, told_)) return describeShared(unit);
-    const bool isKnown = this->isKnown(place), out = isOut(place);
-    if (!isKnown || place >= told_.cassettesFitted()) beginAnew(unit, place);
-    if (place >= told_.cassettesFitted()) return;
+    if (place == kCassetteE && sharesCassetteE(options_, told_)) {
+      if (unit.serialNumber != kSerialOfSharedE) unit = unseen(place);
+      return describe(unit, {"CassetteE", "CST_E", kTakesCashIn}, kSerialOfSharedE);
+    }
+    const bool isFitted = place < told_.cassettesFitted(), isKnown = isFitted && this->isKnown(place);
+    if (!isKnown) unit = unseen(place);
+    if (!isFitted) return;
 
     const auto before = unit;
-    if (!isKnown) describeMissing(unit, place);
+    const bool out = isOut(place);
     if (!out) identify(unit, place, block);
     bring(unit, place, out);
     const bool isSame = isKnown && (out ? table_.origins[place] == place : isSameCassette(before, unit));
@@ -150,21 +154,22 @@ class Follower {
       OutOfService::valued(unit, false);
   }
 
-  void beginAnew(PCUINFO& unit, std::size_t place) const {
-    unit = {};
+  // Nobody has seen a cassette in this place yet.
+  PCUINFO unseen(std::size_t place) const {
+    PCUINFO unit;
     unit.szPositionName = positionOf(place);
     takeLimits(unit, place);
+    if (place >= told_.cassettesFitted()) return unit;
+    std::string type = "10000";
+    Qel_GetRegStringValueEx(keys::kSysConfig, unit.szPositionName, type);
+    unit.CstType = type;
+    unit.serialNumber = kSerialOfUnseen;
+    if (!ownIds_) unit.szUnitID = formatted("CST_%c", letterOf(place));
+    return unit;
   }
   void takeLimits(PCUINFO& unit, std::size_t place) const {
     unit.ulMaximum = maximaOf(options_)[place];
     unit.ulMinimum = limitsOf(options_, &CQelVornProperty::GetMinValue)[place];
-  }
-
-  // It has no switches of its own: its notes lie in the reject unit.
-  void describeShared(PCUINFO& unit) const {
-    const auto position = positionOf(kCassetteE);
-    if (unit.serialNumber != kSerialOfSharedE) beginAnew(unit, kCassetteE);
-    describe(unit, {position, "CST_E", kTakesCashIn}, kSerialOfSharedE);
   }
 
   void describeOther(PCUINFO& unit, std::size_t place) const {
@@ -173,8 +178,6 @@ class Follower {
     if (before_.empty() || sharesAnew) takeLimits(unit, place);
     describe(unit, otherUnitAt(place, modeOf(options_)), "0000000000");
     if (place == kForgeryUnit && p6 & 0x01) unit.fwItemType = kForgeries;
-    if (p6 & 0x02 && options_.GetP6Level2StackPosition() & areaOf(place))
-      unit.fwItemType = unit.fwItemType | kLevel2Notes;
   }
 
   void describe(PCUINFO& unit, const OtherUnit& other, std::string_view serialNumber) const {
@@ -186,15 +189,6 @@ class Follower {
     unit.CstType = "00000";
     OutOfService::valued(unit, true);
     notes_.takeAll(unit);
-  }
-
-  // Nobody has seen a cassette in this place yet.
-  void describeMissing(PCUINFO& unit, std::size_t place) const {
-    std::string type = "10000";
-    Qel_GetRegStringValueEx(keys::kSysConfig, unit.szPositionName, type);
-    unit.CstType = type;
-    unit.serialNumber = kSerialOfUnseen;
-    if (!ownIds_) unit.szUnitID = formatted("CST_%c", letterOf(place));
   }
 
   void identify(PCUINFO& unit, std::size_t place, const CassetteBlock& block) const {
@@ -228,12 +222,10 @@ class Follower {
     TraceAlways(kTag, "## index[%d] bINOP[%s]", place, OutOfService::isInoperative(unit) ? "INOP" : "NOT INOP");
   }
 
-  // One cassette may be the place for suspect notes.
-  void markLevel2Position(PCUINFO& unit, std::size_t place) const {
-    if (place < kCassettes) unit.fwItemType = unit.fwItemType & ~kLevel2Notes;
-    if (options_.GetP6Control() & 0x02 && unit.fwType & kTakesCashIn &&
-        options_.GetP6Level2StackPosition() == areaOf(place))
-      unit.fwItemType = unit.fwItemType | kLevel2Notes;
+  // One cassette may be the place for suspect notes, or several of the other units.
+  bool takesLevel2(const PCUINFO& unit, std::size_t place) const {
+    const auto positions = options_.GetP6Control() & 0x02 ? options_.GetP6Level2StackPosition() : 0;
+    return place < kCassettes ? unit.fwType & kTakesCashIn && positions == areaOf(place) : positions & areaOf(place);
   }
 
   const OPERATIONINFO& record_;
@@ -250,8 +242,9 @@ class Follower {
 
 }  // namespace
 
-UnitTable followUnits(const OPERATIONINFO& record, const UnitNews& news, const UnitSettings& settings) {
-  return Follower(record, news, settings).follow();
+UnitTable followUnits(const OPERATIONINFO& record, const UnitNews& news, const CQelVornProperty& options,
+                      const DeviceFacts& device, const CassetteOptions& exchanged) {
+  return Follower(record, news, options, device, exchanged).follow();
 }
 
 bool sharesCassetteE(const CQelVornProperty& options, const SystemReply& told) {

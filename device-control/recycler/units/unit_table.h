@@ -17,14 +17,10 @@ struct UnitNews {
   std::size_t currencies = 0;  // that are configured
   bool mapsAnew = false;       // the services see other units now
   bool changedUnits = false;   // an operator has had the cassettes in hand
+  bool isTest = false;         // the vendor's test mode begins or ends: a cassette that stands in isn't looked at
 };
 
 using CassetteOptions = std::array<std::optional<CassetteOption>, kCassettes>;
-struct UnitSettings {
-  const CQelVornProperty& options;
-  const DeviceFacts& device;
-  const CassetteOptions& exchanged;
-};
 
 struct UnitTable {
   PhysicalUnits units;
@@ -33,7 +29,8 @@ struct UnitTable {
 };
 
 // `record` is as it was before, but for the note lists of its units: they have the IDs of now.
-UnitTable followUnits(const OPERATIONINFO& record, const UnitNews& news, const UnitSettings& settings);
+UnitTable followUnits(const OPERATIONINFO& record, const UnitNews& news, const CQelVornProperty& options,
+                      const DeviceFacts& device, const CassetteOptions& exchanged);
 
 bool sharesCassetteE(const CQelVornProperty& options, const SystemReply& told);
 UnitMaxima maximaOf(const CQelVornProperty& options);
