@@ -1,7 +1,7 @@
 // Cassettes come, go and change places, notes move, settings and note databases change, the service restarts: a
 // terminal of some months, played at random. After each step all that the recycler tells of its units is true.
 //
-//   QEL_STEPS=10000 recycler-tests --gtest_filter='UnitHistory.*' --gtest_random_seed=SEED
+//   QEL_STEPS=10000 recycler-tests --gtest_filter='UnitHistoryTest.*' --gtest_random_seed=SEED
 #include <cstdlib>
 #include <map>
 #include <random>

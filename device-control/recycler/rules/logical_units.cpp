@@ -117,7 +117,7 @@ class Mapper {
       takeOver(held.serialNumber, physical.serialNumber, "SerialNum");
       takeOver(held.CstType, physical.CstType, "CstType");
     }
-    if (isSameCassette(held, physical) && held.fwType == physical.fwType && held.ulValues == physical.ulValues &&
+    if (isSameCassette(held, physical) && haveSameUse(held, physical) &&
         held.noteNumbers.size() == physical.noteNumbers.size() &&
         std::ranges::all_of(held.noteNumbers,
                             [&](const auto& note) { return physical.noteNumbers.find(note.usNoteID); })) {
@@ -135,8 +135,7 @@ class Mapper {
     if (!options_.mapping.joinEqual) return nullptr;
     for (auto& unit : units_)
       for (const auto& held : unit.physicalUnits)
-        if (held.fwType == physical.fwType && held.ulValues == physical.ulValues &&
-            (held.CstType == physical.CstType || options_.joinAnyCassetteType))
+        if (haveSameUse(held, physical) && (held.CstType == physical.CstType || options_.joinAnyCassetteType))
           return &unit;
     return nullptr;
   }
@@ -159,8 +158,7 @@ class Mapper {
                             unit.fwItemType == kAllNotes;
     std::string_view currency = kSeveralCurrencies;
     for (const auto& note : notes) {
-      const auto type =
-          std::find_if(types_.begin(), types_.end(), [&](const auto& each) { return each.usNoteID == note.usNoteID; });
+      const auto type = std::ranges::find_if(types_, [&](const auto& each) { return each.usNoteID == note.usNoteID; });
       if (type == types_.end() || (valuedOnly && type->ulValues == 0)) continue;
       if (currency == kSeveralCurrencies)
         currency = type->currency;

@@ -25,6 +25,10 @@ bool isSameCassette(const PCUINFO& known, const PCUINFO& unit) {
          known.CstType == unit.CstType;
 }
 
+bool haveSameUse(const PCUINFO& left, const PCUINFO& right) {
+  return left.fwType == right.fwType && left.ulValues == right.ulValues;
+}
+
 bool takesAllNotes(const PCUINFO& unit) { return unit.fwType == kTakesCashIn && unit.fwItemType & kAllNotes; }
 
 std::optional<std::size_t> cashInUnit(const PhysicalUnits& units) {

@@ -14,6 +14,7 @@ std::vector<std::size_t> cassettesOf(const LCUINFO& unit, const PhysicalUnits& u
 
 // In this place, with this number and these switches. All that ask whether a cassette has been exchanged ask here.
 bool isSameCassette(const PCUINFO& known, const PCUINFO& unit);
+bool haveSameUse(const PCUINFO& left, const PCUINFO& right);        // the same type and value
 bool takesAllNotes(const PCUINFO& unit);                            // as deposits, and it gives none out
 std::optional<std::size_t> cashInUnit(const PhysicalUnits& units);  // the last such cassette
 bool HasUsableCashInUnit(const PhysicalUnits& units);

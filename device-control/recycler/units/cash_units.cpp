@@ -172,8 +172,8 @@ void CashUnits::follow(OPERATIONINFO& record, const UnitNews& news) {
   if (!news.told.sensors.housingOpen()) unidentified_.reset();
   // Another cassette shows after the exchange, but the services must see what the same one is used for now.
   const bool showsAsBefore = std::ranges::equal(units, record.physicalUnits, [](const auto& old, const auto& unit) {
-    if (!isSameCassette(old, unit)) return !OutOfService::hasNoValue(old) || OutOfService::hasNoValue(unit);
-    return old.fwType == unit.fwType && old.ulValues == unit.ulValues;
+    if (isSameCassette(old, unit)) return haveSameUse(old, unit);
+    return !OutOfService::hasNoValue(old) || OutOfService::hasNoValue(unit);
   });
   if (news.mapsAnew || mapsAnew_ || !showsAsBefore || !CheckLcuTableIntegrity(record))
     record.cimUnits = record.cdmUnits = {};
@@ -187,10 +187,8 @@ void CashUnits::follow(OPERATIONINFO& record, const UnitNews& news) {
   TraceCimCashInfo(kTag, "## CIM CUInfo:", record.cimUnits);
   TraceCimCashInfo(kTag, "## CDM CUInfo:", record.cdmUnits);
   const bool otherUnits = record.recycleMode != before->recycleMode || record.unitMapping != before->unitMapping;
-  const bool otherNotes = !std::ranges::equal(record.physicalUnits, units, [](const auto& unit, const auto& old) {
-    return unit.ulValues == old.ulValues && unit.fwType == old.fwType;
-  });
-  if (otherUnits || (news.changedUnits && otherNotes && options_.IsAllCheck4AppLock())) locks_.clear(record);
+  const bool otherUse = !std::ranges::equal(units, record.physicalUnits, haveSameUse);
+  if (otherUnits || (news.changedUnits && otherUse && options_.IsAllCheck4AppLock())) locks_.clear(record);
 }
 
 bool CashUnits::checkCassetteIds() {
