@@ -19,10 +19,18 @@ std::size_t AnswerReader::read(std::span<Byte> room, const Deadline& end) {
   const auto limit = continues ? std::min(end.left(), waits.restOfAnswer) : end.left();
   const Transfer transfer = port_.read(room, limit);
   last_ = transfer.end;
-  // A device that begins it anew has cut it before: together the two would look whole.
-  const auto both = std::min(came_, transfer.count);
-  const bool isCopy = continues && both > 0 && std::equal(room.begin(), room.begin() + both, buffer_.begin());
-  return isCopy ? 0 : transfer.count;
+  return continues && beginsAnew(room.first(transfer.count)) ? 0 : transfer.count;
+}
+
+// A device that begins an answer anew has cut it before: together the two would look whole. Its first bytes tell code
+// and length. Fewer may be alike by chance, but then no more of them follow.
+bool AnswerReader::beginsAnew(std::span<const Byte> rest) {
+  constexpr std::size_t kTelling = 4;
+  constexpr Waits::Time kNextPacket(50);  // of the same transfer
+  const auto both = std::min(came_, rest.size());
+  if (both == 0 || !std::equal(rest.begin(), rest.begin() + both, buffer_.begin())) return false;
+  std::array<Byte, kLongestHeadRead> more;
+  return both >= std::min(came_, kTelling) || (last_ == Transfer::End::Full && port_.read(more, kNextPacket).count > 0);
 }
 
 std::optional<ReadHead> AnswerReader::next(const Deadline& end) {

@@ -30,6 +30,7 @@ class AnswerReader {
 
  private:
   std::size_t read(std::span<Byte> room, const Deadline& end);
+  bool beginsAnew(std::span<const Byte> rest);
 
   UsbPort& port_;
   const HeadForm form_;
