@@ -36,10 +36,12 @@ void SerialExchange::end() {
 
 SerialExchange::Steps SerialExchange::hear(const Link& link, std::span<const Byte> burst) {
   Steps steps;
-  if (isWaiting() && isAcknowledged_) owesReply_ = false;  // earlier ones came before the ACK
   incoming_.insert(incoming_.end(), burst.begin(), burst.end());
-  // What comes in one burst with an ACK was on its way before our enquiry.
-  if (take(link, steps) && isWaiting()) enquire(steps);
+  if (!take(link, steps) || !isWaiting()) return steps;
+  if (isDoubtful_ || !incoming_.empty())
+    awaited_ = Awaited::Reply;  // one came with the ACK, so the device waits for no enquiry
+  else
+    enquire(steps);
   return steps;
 }
 
@@ -59,7 +61,9 @@ bool SerialExchange::take(const Link& link, Steps& steps) {
       std::vector<Byte> frame(incoming_.begin(), behind);
       incoming_.erase(incoming_.begin(), behind);
       steps.push_back({Do::Trace, frame, "RECV"});
-      const bool isBeforeAck = awaited_ == Awaited::Ack && !incoming_.empty() && incoming_[0] == link.ack;
+      // Behind one ACK, a single byte that looks like another may be the check byte, come twice.
+      const std::size_t atLeast = isAcknowledged_ ? 2 : 1;
+      const bool isBeforeAck = awaited_ == Awaited::Ack && incoming_.size() >= atLeast && incoming_[0] == link.ack;
       if (first == link.stx) takeFrame(std::move(frame), isBeforeAck, steps);
     } else if (!isWaiting()) {
       incoming_.clear();
@@ -69,6 +73,8 @@ bool SerialExchange::take(const Link& link, Steps& steps) {
       hadAck = true;
       --frames_;
       isAcknowledged_ = !owesAck_;
+      if (isAcknowledged_) owesReply_ = false;  // earlier ones came before it
+      isDoubtful_ = false;
       if (link.noisyAck) incoming_.clear();
     } else if (first == kBusy) {
       incoming_.erase(incoming_.begin());
@@ -109,7 +115,10 @@ bool SerialExchange::isLate(bool isRepeat) const {
 }
 
 void SerialExchange::succeed(Steps& steps) {
-  frames_ = awaited_ == Awaited::Reply ? 0 : frames_ - 1;  // the device took all of them before the enquiry
+  if (awaited_ == Awaited::Reply)
+    frames_ = 0;  // the device took all of them before the enquiry
+  else if (!isAcknowledged_)
+    --frames_;
   owesAck_ = false;
   end();
   owesReply_ = xorOf(std::span(lastFrame_).subspan(1)) != 0;  // when it comes again, it may look otherwise

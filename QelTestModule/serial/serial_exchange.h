@@ -4,7 +4,8 @@
 //   device          ACK         reply
 //
 // Frame and ENQ are each sent up to three times while the device says nothing at all; any byte of it starts the wait
-// anew. A reply ends where its length says. Its end and check byte are the client's to judge.
+// anew. A reply ends where its length says. Its end and check byte are the client's to judge. Some devices send it with
+// the ACK, or without one; they need no ENQ.
 //
 // Replies name no command, but come in the order of the enquiries, and each ACK in that of the frames. So what may
 // still come for an earlier command is kept in mind, acknowledged and dropped. Where nobody can tell, a reply counts

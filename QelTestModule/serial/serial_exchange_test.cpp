@@ -64,6 +64,9 @@ TEST(SerialExchange, SaysWhatComesNext) {
       {"V . . .", "F F F 22"},
       {"V a . . .", "F E E E 22"},
       {"V n V a n V a < .", "F 11 F E 11 F E - 11"},
+      {"V ax P ax V a< >", "F AX F AX F - AX", "it answers with its ACK"},
+      {"P axa", "F AX", "the check byte came twice"},
+      {"V . axay P ax", "F F AAY F AX", "and each copy of the frame with another"},
       {"V aa x V a y", "F E AX F E AY"},
 
       {"V a x P . y", "F E AX F E AY", "only the ACK was lost, so it mustn't pay again"},
@@ -89,6 +92,7 @@ TEST(SerialExchange, SaysWhatComesNext) {
       {"P . . . V axa y .", "F E E 22 F AE A Y"},
       {"P . . . V a x . P a y", "F E E 22 F E A X F E AY", "the device was off, so no other follows"},
       {"V . . . V a x . P a y", "F F F 22 F E A X F E AY"},
+      {"P . . . P ax . P ax", "F E E 22 F A 22 F AX"},
       {"V a x V . . . V a x P a y", "F E AX F F F 22 F E AX F E AY"},
       {"V a x V x a y", "F E AX F A E AY"},
       {"V a x V x . x V y", "F E AX F A F AX F AY", "it answers without an ACK, and sometimes the same"},

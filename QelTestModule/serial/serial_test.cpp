@@ -182,6 +182,7 @@ TEST_F(Serial, EachTroubleIsToldAndTheNextCommandWorks) {
   } cases[] = {
       {Trouble::Nak, "6 3 11", kVersion},
       {Trouble::TwoPieces, "6 3 4 7", kVersion + "0506"},
+      {Trouble::AtOnce, "6 3 4 7", kVersion + "06"},
       {Trouble::ByteTooMany, "6 3 4 7", kVersion + "0506"},
       {Trouble::WrongChecksum, "6 3 4 7", kVersion + "0506"},
       {Trouble::DleFirst, "6 3 4 7", kVersion + "0506"},

@@ -32,6 +32,7 @@ constexpr std::pair<std::string_view, Trouble> kTroubleWords[] = {
     {"noise", Trouble::Noise},
     {"behind-ack", Trouble::BehindAck},
     {"bare", Trouble::Bare},
+    {"at-once", Trouble::AtOnce},
     {"silent-after-ack", Trouble::SilentAfterAck},
     {"late", Trouble::Late},
     {"busy", Trouble::Busy},

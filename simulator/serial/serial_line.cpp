@@ -137,7 +137,9 @@ void SerialLine::takeCommand(std::span<const Byte> frame) {
   if (strikes(Trouble::Bare)) return send(answer);
   answer_ = framed(answer, start_, end_);
   if (strikes(Trouble::BehindAck)) return send(std::array{kAck, kNoiseByte});
-  send(kAck);
+  std::vector<Byte> bytes{kAck};
+  if ((isAnswerOut_ = strikes(Trouble::AtOnce))) bytes.insert(bytes.end(), answer_.begin(), answer_.end());
+  send(bytes);
 }
 
 void SerialLine::answerEnquiry() {

@@ -27,6 +27,7 @@ class SerialLine {
     Noise,      // bytes without a pause, for some seconds
     BehindAck,  // a byte follows the ACK
     Bare,       // the answer at once, without ACK or frame
+    AtOnce,     // the answer follows the ACK at once, without an enquiry
     // To an enquiry.
     SilentAfterAck,
     Late,  // 0x15; the answer comes only behind the next command, before its ACK, and again until it is acknowledged
