@@ -23,6 +23,7 @@ SerialExchange::Steps SerialExchange::begin(bool paysOut) {
   isAcknowledged_ = isDoubtful_ = hasDropped_ = false;
   silences_ = 0;
   frames_ = 1;
+  enquiries_ = 0;
   incoming_.clear();  // what came before a frame can't be its answer
   awaited_ = Awaited::Ack;
   return {{.what = Do::SendFrame}};
@@ -89,6 +90,7 @@ bool SerialExchange::take(const Link& link, Steps& steps) {
 
 void SerialExchange::enquire(Steps& steps) {
   isDoubtful_ = false;
+  ++enquiries_;
   awaited_ = Awaited::Reply;
   steps.push_back({.what = Do::SendEnq});
 }
@@ -121,7 +123,8 @@ void SerialExchange::succeed(Steps& steps) {
     --frames_;
   owesAck_ = false;
   end();
-  owesReply_ = xorOf(std::span(lastFrame_).subspan(1)) != 0;  // when it comes again, it may look otherwise
+  // Each enquiry may have its own reply; and a garbled one may look otherwise when it comes again.
+  owesReply_ = enquiries_ > 1 || xorOf(std::span(lastFrame_).subspan(1)) != 0;
   steps.push_back({Do::TakeReply, lastFrame_});
 }
 
@@ -161,6 +164,6 @@ SerialExchange::Steps SerialExchange::hearNothing() {
 
 // The device has answered something, and then nothing more has come.
 void SerialExchange::settle() {
-  frames_ = 0;
+  frames_ = enquiries_ = 0;
   owesAck_ = owesReply_ = isDoubtful_ = false;
 }

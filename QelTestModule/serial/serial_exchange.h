@@ -83,7 +83,8 @@ class SerialExchange {
 
   // Of the present exchange.
   bool paysOut_ = false;
-  int frames_ = 0;               // that no ACK has followed
+  int frames_ = 0;  // that no ACK has followed
+  int enquiries_ = 0;
   bool isAcknowledged_ = false;  // surely: the ACK can't be that of an earlier frame
   bool isDoubtful_ = false;      // `lastFrame_` came, but may be an earlier one's
   bool hasDropped_ = false;      // such a one, which comes again before the ACK of each copy of the frame

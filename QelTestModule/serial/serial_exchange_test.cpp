@@ -83,6 +83,8 @@ TEST(SerialExchange, SaysWhatComesNext) {
       {"P a . . . P x a y", "F E E E 22 F A E AY", "a late answer is acknowledged, so that it doesn't come again"},
       {"P a . . . P x x x x a y", "F E E E 22 F A A A A E AY", "those ACKs were lost"},
       {"P a . . . x P a y", "F E E E 22 A F E AY"},
+      {"V a . x P y a x", "F E E AX F A E AX", "each enquiry has its answer"},
+      {"V a . x P a y", "F E E AX F E AY", "or both have one"},
       {"P n V . . x a x a y", "F 11 F F F A E A E AY", "it comes before each ACK"},
       {"V a x V . a x", "F E AX F F E AX", "it may well say the same"},
       {"P n V . xa y", "F 11 F F AE AY", "and can't be the answer when the ACK follows it"},
