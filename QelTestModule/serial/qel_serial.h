@@ -7,8 +7,8 @@
 //
 // A frame that pays notes out ('C', 'D', 'R') is written once; others up to three times, while the device is silent.
 // When a MESSAGE ends a payout that was sent, the device may have paid all the same: only a RECV tells what it did.
-// An answer that may be that of an earlier command isn't taken for a payout's. So after a time-out (22) or a failed
-// write (10) ask for the status before the next one.
+// An answer that may be that of an earlier command isn't taken for a payout's. So after a time-out (22), a failed write
+// (10) or a broken answer (11) ask for the status before the next one.
 #pragma once
 
 #include <array>

@@ -75,7 +75,7 @@ bool SerialExchange::take(const Link& link, Steps& steps) {
       --frames_;
       isAcknowledged_ = !owesAck_;
       if (isAcknowledged_) owesReply_ = false;  // earlier ones came before it
-      isDoubtful_ = false;
+      isDoubtful_ = skipsAcks_ = false;
       if (link.noisyAck) incoming_.clear();
     } else if (first == kBusy) {
       incoming_.erase(incoming_.begin());
@@ -108,12 +108,14 @@ void SerialExchange::takeFrame(std::vector<Byte> frame, bool isBeforeAck, Steps&
     succeed(steps);
 }
 
-// It may be an earlier command's. For one that doesn't pay out, an enquiry behind the frame is enough; a payout needs
-// the frame's own ACK, or that nothing else can come.
+// It may be an earlier command's. Or the frame was lost, and the device tells what its sensors see: to an enquiry, or
+// to the frame's length, which it takes for one when the STX is lost. So a payout needs the frame's own ACK, and others
+// that or an enquiry. Only a device that sends no ACKs is believed without, and nothing else may be due then.
 bool SerialExchange::isLate(bool isRepeat) const {
   if (owesReply_ || (isRepeat && hasDropped_ && frames_ > 0)) return true;
-  if (isAcknowledged_ || (awaited_ == Awaited::Reply && !paysOut_)) return false;
-  return owesAck_ || isRepeat || (paysOut_ && isDoubtful_);
+  if (isAcknowledged_) return false;
+  if (awaited_ == Awaited::Reply) return paysOut_;
+  return !skipsAcks_ || owesAck_ || isRepeat || (paysOut_ && isDoubtful_);
 }
 
 void SerialExchange::succeed(Steps& steps) {
@@ -151,7 +153,7 @@ SerialExchange::Steps SerialExchange::hearNothing() {
   } else if (++silences_ >= kTries) {
     fail(kSerialTimeOut, steps);
   } else if (awaited_ == Awaited::Ack && !paysOut_) {
-    if (isDoubtful_) settle(), lastFrame_.clear();  // some devices answer without an ACK, and always the same
+    if (isDoubtful_) settle(), skipsAcks_ = true, lastFrame_.clear();  // such devices may always say the same
     steps.push_back({.what = Do::Tell, .text = "[SEND] Timeout... Retry..."});
     steps.push_back({.what = Do::SendFrameAgain});
     ++frames_;

@@ -11,9 +11,10 @@
 // still come for an earlier command is kept in mind, acknowledged and dropped. Where nobody can tell, a reply counts
 // once a whole time-out has shown that no other follows.
 //
-// A frame that pays notes out goes out once: behind a lost ACK the device may have paid already. It is only asked for
-// the answer. Where nobody can tell whose that is, the payout ends as timed out. Only three troubles in a row, mostly
-// with a device that is late by more than a time-out, can still give it the answer to another command.
+// A frame that pays notes out goes out once: without an ACK the device may have paid, or never got the frame. It is
+// only asked, in case the ACK is late. Where nobody can tell whose an answer is, the payout ends as timed out. Only
+// three troubles in a row, mostly with a device that is late by more than a time-out, can still give it that to another
+// command.
 //
 // No port, lock or clock: the owner does each step in turn, tells what came of it, and waits while `isWaiting`.
 #pragma once
@@ -77,6 +78,7 @@ class SerialExchange {
   std::vector<Byte> incoming_;   // not understood yet: a frame whose end is on its way
   std::vector<Byte> lastFrame_;  // of the device. If its ACK was lost, it comes again
   int silences_ = 0;             // time-outs since the last byte
+  bool skipsAcks_ = false;       // the device has last answered without one
 
   // What may still come for earlier exchanges, or at first for another program's.
   bool owesAck_ = false, owesReply_ = true;

@@ -69,7 +69,10 @@ TEST(SerialExchange, SaysWhatComesNext) {
       {"V . axay P ax", "F F AAY F AX", "and each copy of the frame with another"},
       {"V aa x V a y", "F E AX F E AY"},
 
-      {"V a x P . y", "F E AX F E AY", "only the ACK was lost, so it mustn't pay again"},
+      {"V a x P . y .", "F E AX F E A 22", "the ACK was lost, or the frame: then it tells what its sensors see"},
+      {"V a x P y . y .", "F E AX F A E A 22", "also when it takes the frame's length for an ENQ"},
+      {"V a x V y . a x", "F E AX F A F E AX"},
+      {"V x . x P y", "F A F AX F AY", "it never sends an ACK"},
       {"V a x P . a y", "F E AX F E E AY"},
       {"P . y .", "F E A 22", "nobody knows what the device was asked before"},
       {"P . . .", "F E E 22"},

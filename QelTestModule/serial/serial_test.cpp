@@ -376,7 +376,8 @@ TEST_F(Serial, TheStandAloneObjectTellsItsOwner) {
   hears({0x7FC, 0x7FC, 0x7FC, 0x7FE});
 }
 
-// Each command has a number, which the answers of these devices repeat. The line loses, repeats and holds up bytes.
+// Each command has a number, which the answers of these devices repeat; without a command they answer 0. One in four
+// answers with its ACK. The line loses, repeats and holds up bytes.
 // QEL_EXCHANGES=2000 plays more, and other troubles each time.
 TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
   constexpr int kDevices = 16, kBytesForATrouble = 60;
@@ -389,7 +390,9 @@ TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
     std::map<std::uint32_t, int> paid;
     SerialLine line{[this](std::span<const Byte> command, Trouble) {
       SerialLine::Payload answer(command.begin(), command.end());
+      if (command.empty()) answer = {'S', 0, 0, 0xFF, 0xFF};
       if (std::exchange(answer[0], 'O') == 'D') ++paid[numberAt(command, 1, 2)];
+      answer.push_back(0);  // the sensors
       return answer;
     }};
     std::optional<TerminalLink> link;
@@ -400,7 +403,10 @@ TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
     auto& device = devices[i];
     device.link.emplace(root / "usb", device.line.path());
     ASSERT_EQ(device.client.attach("Fandor", kShortTimeOut, i + 1), "1");
-    device.line.disturb(kBytesForATrouble, milliseconds(3 * kShortTimeOut), seed + i);
+    // Who answers with his ACK and is late for longer can't be told from a device that answers the next command.
+    const bool answersAtOnce = i % 4 == 0;
+    device.line.disturb(kBytesForATrouble, milliseconds((answersAtOnce ? 1 : 3) * kShortTimeOut), seed + i);
+    if (answersAtOnce) device.line.trouble(Trouble::AtOnce, SerialLine::kAlways);
   }
   std::minstd_rand random(seed);
   int answered = 0, others = 0;
@@ -413,7 +419,7 @@ TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
       const auto& heard = device.client.last;
       do ASSERT_NE(device.client.next(1), "") << "it hangs";
       while (heard.notifyType != NOTIFY_RECV && heard.notifyType != NOTIFY_MESSAGE);
-      if (heard.notifyType == NOTIFY_MESSAGE || heard.data.size() != kSerialHead + 1 + data.size() + kSerialTail ||
+      if (heard.notifyType == NOTIFY_MESSAGE || heard.data.size() != kSerialHead + 1 + data.size() + 1 + kSerialTail ||
           xorOf(std::span(heard.data).subspan(1)) != 0)
         continue;  // a byte was lost, and the client sees it
       const auto first = numberAt(heard.data, kSerialHead + 1, 2), second = numberAt(heard.data, kSerialHead + 3, 2);

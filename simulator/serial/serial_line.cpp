@@ -145,6 +145,7 @@ void SerialLine::takeCommand(std::span<const Byte> frame) {
 void SerialLine::answerEnquiry() {
   if ((busy_ = strikes(Trouble::Busy))) return send(kBusy);
   if (strikes(Trouble::SilentAfterAck)) return;
+  if (disturbedEvery_ != 0) readSensors();
   if (strikes(Trouble::NakToEnquiry) || answer_.empty()) return send(kNak);
   auto answer = answer_;
   if (strikes(Trouble::Late)) {
@@ -161,6 +162,12 @@ void SerialLine::answerEnquiry() {
   send(std::span(answer).first(4));
   std::this_thread::sleep_for(kBetweenPieces);
   send(std::span(answer).subspan(4));
+}
+
+void SerialLine::readSensors() {
+  auto payload = answer_.empty() ? answerTo_({}, Trouble::None) : Payload(answer_.begin() + kHead, answer_.end() - 2);
+  payload.back() = ++sensors_;
+  answer_ = framed(payload, start_, end_);
 }
 
 void SerialLine::send(std::span<const Byte> bytes) { write(disturbed(bytes)); }

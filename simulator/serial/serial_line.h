@@ -57,7 +57,9 @@ class SerialLine {
   const std::string& path() const { return path_; }
   void trouble(Trouble trouble, int times = 1);
   // From now on about one byte of `every`, in either direction, gets lost, comes twice, or holds up its message for up
-  // to `delay`. An answer that isn't acknowledged comes again with the next command.
+  // to `delay`. An answer that isn't acknowledged comes again with the next command. Each enquiry is answered, with
+  // what the sensors see just then: the last byte of the data. When no command waits, the device gets an empty one for
+  // it.
   void disturb(int every, std::chrono::milliseconds delay, unsigned seed);
   std::string commands() const;        // the command bytes that came whole, in order
   std::vector<Byte> received() const;  // every byte
@@ -70,6 +72,7 @@ class SerialLine {
   void take(std::vector<Byte>& input);
   void takeCommand(std::span<const Byte> frame);
   void answerEnquiry();
+  void readSensors();
   bool strikes(Trouble trouble);
   void send(std::span<const Byte> bytes);
   void send(Byte byte) { send({&byte, 1}); }
@@ -87,7 +90,8 @@ class SerialLine {
   std::vector<Byte> received_, answer_, late_;
   bool busy_ = false;         // an enquiry waits for its answer
   bool isAnswerOut_ = false;  // and not acknowledged yet
-  int disturbedEvery_ = 0;    // 0: never
+  Byte sensors_ = 0;
+  int disturbedEvery_ = 0;  // 0: never
   std::chrono::milliseconds longestDelay_{};
   std::minstd_rand random_;
   Event ends_;
