@@ -104,7 +104,7 @@ std::error_code Settings::remove(std::string_view key, std::string_view name) {
 }
 
 std::optional<std::filesystem::path> pathFromSetting(std::string_view text) {
-  if (text.size() > 1 && text[1] == ':') return std::nullopt;
+  if (text.starts_with('\\') || (text.size() > 1 && text[1] == ':')) return std::nullopt;
   std::string path = nativePath(text);
   while (path.size() > 1 && path.ends_with('/')) path.pop_back();
   return installationRoot() / path;

@@ -56,6 +56,6 @@ class Settings {
   mutable std::shared_ptr<const IniFile> content_ = std::make_shared<IniFile>();
 };
 
-// The folder or file that a setting names, below the installation root unless it is absolute. Nothing for one on a
-// drive, as settings of the old system have it: its letter leads nowhere here.
+// The folder or file that a setting names, below the installation root unless it is absolute. Nothing for one that was
+// absolute on the old system, "D:\Logs" or "\Logs": it leads nowhere here.
 std::optional<std::filesystem::path> pathFromSetting(std::string_view text);

@@ -32,10 +32,13 @@ TEST(Property, FoldersOfTheOldSystemAreReadOrNamed) {
   auto& settings = Settings::ofInstallation();
   settings.setText(keys::kTxtLog, "BackUpPath", "Oscavel\\OLD\\");
   settings.setText(keys::kCommon, "LogDir", "D:\\Logs\\Vorn");
+  settings.setText(keys::kCommon, "ConfigDir", "\\");
   const Property property;
   EXPECT_EQ(property.GetBackUpPath(), root / "Oscavel/OLD");
   EXPECT_EQ(property.GetLogDir(), root / "Oscavel/Exe");
+  EXPECT_EQ(property.GetConfigDir(), root / "Oscavel/Exe");
   EXPECT_NE(traced(root).find("LogDir=D:\\Logs\\Vorn can't be read: the default counts"), std::string::npos);
+  EXPECT_NE(traced(root).find("ConfigDir=\\ can't be read: the default counts"), std::string::npos);
 }
 
 TEST(Property, EachRuleKeepsGoodValuesAndMendsTheRest) {
