@@ -95,7 +95,9 @@ std::string ServiceHost::Request::readFrom(JsonIn& line) {
       is("info", Kind::Info, words.category, code) || is("execute", Kind::Execute, words.command, code) ||
       is("cancel", Kind::Cancel, words.request, other))
     return "";
-  return "unknown or incomplete: do";
+  for (const auto& [word, needed] : {std::pair("info", "category"), {"execute", "command"}, {"cancel", "request"}})
+    if (words.what == word) return words.what + " needs " + needed;
+  return "do must be open, info, execute, cancel or close";
 }
 
 bool ServiceHost::isName(std::string_view name) {

@@ -184,6 +184,8 @@ TEST(ServiceHost, BadLinesGetAnErrorOrTheDoor) {
   ServiceClient client;
   client.send("{\"id\":9223372036854775808,\"do\":\"open\"}\n");
   EXPECT_EQ(client.next()["id"], nullptr) << "no other request has failed";
+  EXPECT_EQ(client.ask({{"do", "execute"}})["error"], "execute needs command");
+  EXPECT_EQ(client.ask({{"do", "exceute"}})["error"], "do must be open, info, execute, cancel or close");
 }
 
 TEST(ServiceHost, ARequestIsMeasuredBeforeItIsParsed) {
