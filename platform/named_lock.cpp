@@ -104,6 +104,9 @@ bool NamedLock::changedHands() const { return state_->changedHands; }
 
 std::string NamedLock::whyNot() const {
   if (state_->openError == 0) return "";
+  std::error_code unseen;
+  if (const auto root = installationRoot(); !std::filesystem::exists(root, unseen) && !unseen)
+    return "there is no installation root " + root.string() + ": make it with qel-make-root, or name yours in QEL_ROOT";
   return "can't open " + state_->file.string() + ": " + std::generic_category().message(state_->openError);
 }
 

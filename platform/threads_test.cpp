@@ -46,6 +46,11 @@ TEST(NamedLock, RecursiveHereExclusiveElsewhereFreeAfterAKill) {
   NamedLock other("other");
   EXPECT_FALSE(other.lock(milliseconds(0)));
   EXPECT_EQ(other.whyNot(), "can't open " + (root / "lock/other.lock").string() + ": Is a directory");
+
+  ::setenv("QEL_ROOT", "/dev/null/root", 1);
+  NamedLock nowhere("device");
+  EXPECT_FALSE(nowhere.lock(milliseconds(0)));
+  EXPECT_TRUE(nowhere.whyNot().starts_with("there is no installation root /dev/null/root: ")) << nowhere.whyNot();
   lock.unlock();
   std::jthread([&] {
     EXPECT_TRUE(again.lock(milliseconds(1000)));
