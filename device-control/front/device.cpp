@@ -77,12 +77,12 @@ int CQelVornDev::Open() {
   view_.setConfigured();
   view_.refresh();
   position_.takeOver();
-  recycler_->Initialize(true, false);  // a failure shows in the status
-  readCapabilities();                  // on a first start the device has told only now what it can do
+  const int started = recycler_->Initialize(true, false);  // a failure shows in the status
+  readCapabilities();  // on a first start the device has told only now what it can do
   const auto picture = view_.refresh();
   if (picture.status.device == kDeviceOffline)
     view_.expectConfiguration();
-  else
+  else if (started != xfs::kConnectionLost)
     publishSerialNumbers();
   publishBCSerialNo();
   if (const auto code = errors_.stored(); isError(code)) errors_.publish(code);

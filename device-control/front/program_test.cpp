@@ -115,6 +115,15 @@ TEST_F(QelVorn, ShowsTheSerialNumbersOfTheRecyclerAndOfItsNotes) {
   EXPECT_EQ(notes["NoteIDs"], "001,002");
 }
 
+TEST_F(QelVorn, AsksNothingMoreOfADeviceThatWasSilentAtItsStart) {
+  Qel_SetRegIntValue(keys::kTimeout, "dwGetInitialInfoTimeout", 100);
+  bus.tell("forget");
+  bus.tell("silent times=always mi=R");
+  start();
+  EXPECT_EQ(terminal.ask(301)["fwDevice"], 4);
+  EXPECT_EQ(bus.tell("runs U"), "0");
+}
+
 TEST_F(QelVorn, FollowsTheDevice) {
   bus.tell("leave 0");
   EXPECT_TRUE(soon([&] { return terminal.ask(301)["fwDevice"] == 1; }));

@@ -399,7 +399,7 @@ TEST_P(Marsk, AStartWaitsForASilentDeviceOnlyOnce) {
       std::this_thread::sleep_for(std::chrono::milliseconds(20));
       response = {.result = kResultTimeOut};
     };
-    EXPECT_NE(recycler->Initialize(true, false), 0);
+    EXPECT_EQ(recycler->Initialize(true, false), xfs::kConnectionLost);
     const auto silent = bench.takeCommands();
     EXPECT_EQ(std::ranges::count(silent, 'R'), 1) << silent;
     EXPECT_EQ(std::ranges::count_if(silent, [](char mi) { return mi != 'V' && mi != 's'; }), 1) << silent;

@@ -191,6 +191,7 @@ class IBillRecycler {
   virtual int ConnectDevice() = 0;
   virtual int DisconnectDevice() = 0;
   // `update`: with the firmware check and the ready step. `toStacker`: notes on the path are rejected.
+  // kConnectionLost, only with `update`: the device fell silent. Whoever asks it more waits for a whole time-out again.
   virtual int Initialize(bool update, bool toStacker) = 0;
   virtual int ConfigureCashUnit(bool toStacker) = 0;
   virtual void SetFullInitialize() = 0;  // the next initialise also looks for forgeries

@@ -31,10 +31,11 @@ Initialiser::Initialiser(const Context& context, CommandSet& commands, UnitCheck
 int Initialiser::Initialize(bool update, bool toStacker) {
   const CommandRunner::OneSilence silence(runner_);
   const int result = start(update, toStacker);
+  if (!silence.isOver()) return result;
   // One that still tells its sensors isn't away, so nobody will take it up when it answers again: that needs a reset.
   SensorRecord sensors;
-  if (silence.isOver() && control_.readSensors(sensors) == 0) runner_.addStatusFlags(kCommandFailed);
-  return result;
+  if (control_.readSensors(sensors) == 0) runner_.addStatusFlags(kCommandFailed);
+  return update ? xfs::kConnectionLost : result;
 }
 
 int Initialiser::start(bool update, bool toStacker) {
