@@ -33,4 +33,10 @@ as_user "moved/$bin/qel-make-root" --simulated root
 as_user "moved/$bin/qel-make-root" root
 diff <(echo "$before") <(contents)
 
+as_user mkdir other
+as_user touch other/file
+! as_user "moved/$bin/qel-make-root" other 2>refusal || fail "a folder of something else was filled"
+grep -q "neither empty nor an installation root" refusal
+[ "$(ls -A other)" = file ]
+
 as_user bash getting_started_test.sh "$scratch/moved/$doc/getting-started.md" "$scratch/moved/$bin" 0
