@@ -74,7 +74,7 @@ std::int64_t ArgumentCommand::handle(const Message& message) {
   };
   switch (message.number) {
     case WM_TM_MAIN_OPEN: opened(kMainUnit); break;
-    case WM_TM_SUB_OPEN: opened(kSubUnit); break;
+    case WM_TM_SUB_OPEN: hasChecker_ = true, opened(kSubUnit); break;
     case WM_TM_MAIN_CLOSE: closed(kMainUnit); break;
     case WM_TM_SUB_CLOSE: closed(kSubUnit); break;
     case WM_TM_MAIN_MESSAGE: end(kArgErrorResponse, "no secure channel" + because(kMainUnit)); break;
@@ -172,7 +172,7 @@ int ArgumentCommand::send(const File& file, UnitNumber unit, bool restarts) {
   if (FileState::of(file.path) != before) return fail(kArgWrongSubCommand, file.path + " is still being written");
   const UnitNumber to = toMain ? kMainUnit : kSubUnit;
   if (to != unit) {  // its version tells which files it takes
-    if (std::exchange(checkerRestarts_, false)) staysBack(to);
+    if (std::exchange(checkerRestarts_, false) && hasChecker_) staysBack(to);
     if (!engine_.IsConnected(to)) return fail(kDownloadNotConnected, notConnected(to) + ", for " + file.path);
     readsVersion(to);
     watched_ = unit;

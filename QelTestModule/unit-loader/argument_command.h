@@ -91,6 +91,7 @@ class ArgumentCommand {
 
   std::atomic<int> watched_ = 0;  // the unit whose loss ends the command, once it has told its version
   std::atomic<bool> restartExpected_ = false;
+  std::atomic<bool> hasChecker_ = false;  // one was connected since the start
   std::mutex mutex_;
   std::condition_variable_any changed_;
   std::array<bool, 3> opened_{};  // by unit number; the wait that sees it takes it back

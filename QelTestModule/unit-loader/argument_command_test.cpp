@@ -251,6 +251,11 @@ TEST_F(Command, AFileForTheCheckerWaitsForItsRestart) {
   EXPECT_EQ(run("-U:Sorvel -C:D -S:MAIN:FOLDER -V:THIS/fw"), kArgSuccess) << reason;
   EXPECT_EQ(sorvel.main.runs('D'), 1);
   EXPECT_EQ(sorvel.checker.runs('D'), 1);
+
+  sorvel.checkerPlug.reset();
+  const auto begun = std::chrono::steady_clock::now();
+  EXPECT_EQ(run("-U:Sorvel -C:D -S:MAIN:FOLDER -V:THIS/fw"), kDownloadNotConnected);
+  EXPECT_LT(std::chrono::steady_clock::now() - begun, waits.returning) << "for one that was never there";
 }
 
 // The unit wants the secure channel, and then says nothing to it.
