@@ -45,7 +45,10 @@ bool isDangerous(const fs::path& folder) {
 
 bool isInside(const fs::path& path, const fs::path& folder) {
   std::error_code ignored;
-  const fs::path inner = fs::weakly_canonical(path, ignored), outer = fs::weakly_canonical(folder, ignored);
+  const auto whole = [&](const fs::path& given) {  // a path of which nothing is there yet would stay relative
+    return fs::weakly_canonical(fs::absolute(given, ignored), ignored);
+  };
+  const fs::path inner = whole(path), outer = whole(folder);
   return std::ranges::mismatch(outer, inner).in1 == outer.end();
 }
 
@@ -53,6 +56,7 @@ bool deleteTree(const fs::path& folder, bool withFiles) {
   bool done = true;
   std::error_code error;
   const bool isLink = fs::is_symlink(fs::symlink_status(folder, error));
+  if (isLink && !withFiles && !entriesOf(folder, error).empty()) return true;
   for (const auto& entry : isLink ? std::vector<fs::directory_entry>() : entriesOf(folder, error)) {
     if (isFolder(entry))
       done &= deleteTree(entry, withFiles);

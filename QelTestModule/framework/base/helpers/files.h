@@ -18,7 +18,8 @@ class CxFile {
 
   // Delete and move refuse "", "/", "." and "..". Links are removed or moved, never followed.
   static bool DeleteDirectory(const Path& folder);
-  static bool DeleteEmptyDirectory(const Path& folder);  // folders that hold files stay, and count as done
+  // What holds files stays and counts as done: a folder, and also a link to one.
+  static bool DeleteEmptyDirectory(const Path& folder);
   // Both refuse a destination inside the source. Copying replaces files, moving doesn't. Moving leaves the source
   // folder itself.
   static bool CopyDirectory(const Path& source, const Path& destination);

@@ -47,6 +47,8 @@ TEST(CxFile, DeletesOnlyWhatItWasGiven) {
     EXPECT_FALSE(CxFile::MoveDirectory(path, root / "elsewhere")) << path;
   }
   EXPECT_TRUE(CxFile::DeleteEmptyDirectory(root / "tree"));
+  EXPECT_TRUE(CxFile::DeleteEmptyDirectory(root / "link/"));
+  EXPECT_TRUE(fs::is_symlink(root / "link"));
   EXPECT_TRUE(fs::exists(root / "tree/a/b/file"));
   EXPECT_FALSE(fs::exists(root / "tree/a/empty"));
   EXPECT_FALSE(CxFile::DeleteDirectory(root / "kept/file")) << "not a folder";
@@ -63,6 +65,12 @@ TEST(CxFile, CopiesAndMovesTrees) {
   put(root / "to/a/file", "old");
   EXPECT_FALSE(CxFile::CopyDirectory(root / "from", root / "from/a/below"));
   EXPECT_FALSE(fs::exists(root / "from/a/below"));
+  const fs::path here = fs::current_path();
+  fs::current_path(root / "from");
+  EXPECT_FALSE(CxFile::CopyDirectory(".", "below"));
+  EXPECT_FALSE(CxFile::CopyDirectory(root / "from", "below"));
+  fs::current_path(here);
+  EXPECT_FALSE(fs::exists(root / "from/below"));
   EXPECT_FALSE(CxFile::CopyDirectory(root / "from/free", root / "to")) << "no folder";
   EXPECT_FALSE(CxFile::MoveDirectory(root / "from/free", root / "to")) << "no folder";
   EXPECT_FALSE(CxFile::MoveDirectory(root / "from", root / "to")) << "one file is there already";
