@@ -76,5 +76,6 @@ MachineAnswer SimulatedMarsk::openShutter(const Body& body) {
     if (!state_.shutterOpen || std::exchange(note.presented, true) || note.from == kOutside) continue;
     ++state_.units[static_cast<std::size_t>(note.from)].counters.presented;
   }
+  if (shutter_ != Shutter::StaysShut && !state_.outerShutterShut) letGrab();
   return opens ? answer(body, kAnswerHead, report) : failure(body, kAnswerHead, report, kShutterBlocked);
 }

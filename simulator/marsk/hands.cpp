@@ -6,14 +6,16 @@
 
 using namespace marsk;
 
-int SimulatedMarsk::takeNotes() {
+int SimulatedMarsk::takeNotes(std::size_t most) {
   const std::lock_guard lock(mutex_);
   if (!isWithinReach() && state_.held.empty()) return 0;
   taken_ = std::exchange(state_.held, {});
-  if (isWithinReach() && !state_.slot.empty()) {
-    expected_ -= static_cast<int>(state_.slot.size());
-    moveNotes(state_.slot, taken_);
-    state_.skewed = state_.folded = false;
+  if (auto& slot = state_.slot; isWithinReach() && !slot.empty()) {
+    const auto end = slot.begin() + static_cast<std::ptrdiff_t>(std::min(slot.size(), most));
+    expected_ -= static_cast<int>(end - slot.begin());
+    taken_.insert(taken_.end(), slot.begin(), end);
+    slot.erase(slot.begin(), end);
+    if (slot.empty()) state_.skewed = state_.folded = false;
   }
   return static_cast<int>(taken_.size());
 }
@@ -68,6 +70,23 @@ void SimulatedMarsk::holdNotes(int notes) {
   toHold_ = notes;
 }
 
+void SimulatedMarsk::grabNotes(int notes) {
+  const std::lock_guard lock(mutex_);
+  toGrab_ = notes;
+}
+
+void SimulatedMarsk::openForAMoment() {
+  const std::lock_guard lock(mutex_);
+  if (state_.shutterOpen) letGrab();
+}
+
+void SimulatedMarsk::letGrab() {
+  for (auto& slot = state_.slot; toGrab_ > 0 && !slot.empty(); --toGrab_, --expected_) {
+    state_.held.push_back(slot.back());
+    slot.pop_back();
+  }
+}
+
 void SimulatedMarsk::rejectNext(int notes, int cassette) {
   const std::lock_guard lock(mutex_);
   toReject_.at(static_cast<std::size_t>(cassette)) = notes;
@@ -94,7 +113,7 @@ void SimulatedMarsk::mend() {
   failures_.clear();
   toRefuse_.clear();
   toReject_ = {};
-  miscount_ = toHold_ = 0;
+  miscount_ = toHold_ = toGrab_ = 0;
   shutter_ = Shutter::Works;
   state_.skewed = state_.folded = false;
 }

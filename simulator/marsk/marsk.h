@@ -30,7 +30,7 @@ class SimulatedMarsk : public Machine {
   std::vector<Byte> image(Byte mi);  // the last firmware for the main board ('D') or the recycling unit ('d')
 
   // Hands and faults. A cassette is 0 to 4.
-  int takeNotes();  // the customer takes what lies within reach; how many
+  int takeNotes(std::size_t most = SIZE_MAX);  // the customer takes what lies within reach; how many
   std::vector<marsk::MovingNote> lastTaken();
   struct Bundle {
     std::uint32_t value;  // 0: a note that no database knows
@@ -47,6 +47,9 @@ class SimulatedMarsk : public Machine {
   int clearEscrow();                                // an operator takes out what lies there; how many
   void dropNote();                                  // one of them falls back into the slot when the shutter closes next
   void holdNotes(int notes);                        // he holds so many fast when a retract empties the slot
+  // He grabs so many when they come within reach next, also if the shutter falls shut again at once.
+  void grabNotes(int notes);
+  void openForAMoment();  // an outer shutter does, over whatever the inner one lets through
   void rejectNext(int notes, int cassette = 0);
   // The next payout, count, store or roll-back stops; with a code it is a device error.
   void jamAfter(int notes, const std::string& code = "");
@@ -115,6 +118,7 @@ class SimulatedMarsk : public Machine {
   int pick(int cassette, int wanted, Way way, marsk::OperationReport& report);
   bool passes();         // the next note, before a jam
   std::string endJam();  // the code of one that has struck
+  void letGrab();
   marsk::NoteCode codeOf(std::uint32_t value) const;
   marsk::OperationReport::Picked checked(const marsk::MovingNote& moving) const;
   std::string nextSerial();
@@ -153,6 +157,6 @@ class SimulatedMarsk : public Machine {
   std::map<Byte, std::string> failures_;
   Shutter shutter_ = Shutter::Works;
   std::vector<marsk::MovingNote> taken_;  // last, by the customer
-  int toHold_ = 0;
+  int toHold_ = 0, toGrab_ = 0;
   bool dropsNote_ = false;
 };

@@ -33,6 +33,7 @@ MachineAnswer SimulatedShutter::command(Byte mi, std::span<const Byte, 4> parame
 
 MachineAnswer SimulatedShutter::open() {
   moveTo(trouble_ == Trouble::Works || trouble_ == Trouble::StaysOpen);
+  if (recycler_ && trouble_ != Trouble::StaysShut) recycler_->openForAMoment();
   return trouble_ == Trouble::Works ? MachineAnswer() : failure(trouble_ != Trouble::StaysShut);
 }
 
