@@ -365,6 +365,60 @@ TEST_P(Owners, AReturnOfFewerNotesIsUnclear) {
   EXPECT_EQ(state(), 3) << "they haven't been counted yet";
 }
 
+// He may have grabbed some, or all of them.
+TEST(OneShutter, ThatFallsShutOverAPayoutDoesntDenyIt) {
+  constexpr int kNotes = 6;
+  for (const int codes : {40, 128}) {  // the older device doesn't tell that the shutter has moved
+    const auto world = MarskWorld::of(World::kMarskInProcess, {}, codes);
+    auto terminal = Terminal::connected("Test");
+    EXPECT_EQ(terminal.open(), 0);
+    const auto state = [&] { return terminal.ask(309, kAnywhere)["wPresentState"].get<int>(); };
+    for (const int command : {302, 303, 307, 1306})
+      for (const int grabbed : {0, 1, kNotes}) {
+        SCOPED_TRACE(formatted("%d codes, %d, %d grabbed", codes, command, grabbed));
+        const bool isPayout = command == 302;
+        EXPECT_EQ(isPayout ? 0 : terminal.result(302, payoutOf(380, "USD", 1, false)), 0);
+        world->tell("shutter falls-shut");
+        world->tell(formatted("grab-notes %d", grabbed));
+        EXPECT_NE(terminal.result(command, isPayout ? payoutOf(380, "USD") : kAnywhere), 0);
+        EXPECT_EQ(state(), codes == 128 || grabbed == kNotes ? 3 : 2);
+        EXPECT_EQ(terminal.ask(309, kAnywhere)["lpDenomination"]["ulAmount"], 380);
+        world->tell("shutter works");
+        EXPECT_EQ(terminal.result(304), grabbed == kNotes ? -316 : 0);
+        EXPECT_EQ(state(), grabbed == 0 ? 2 : 3) << "they are counted";
+        EXPECT_EQ(world->tell("take-notes"), std::to_string(grabbed));
+        EXPECT_EQ(terminal.result(321), 0);
+      }
+  }
+}
+
+// The bundles before it were given.
+TEST(OneShutter, ThatFallsShutOverALaterBundleDoesntDenyIt) {
+  constexpr int kNotes = 20;
+  const auto world = MarskWorld::of(World::kMarskInProcess,
+                                    {common("dwEnableSubDispense", 1), common("dwMaxDispenseCount", kNotes)}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  const auto told = [&] {
+    const Json payout = terminal.ask(309, kAnywhere);
+    return std::pair<int, int>(payout["wPresentState"], payout["lpDenomination"]["ulAmount"]);
+  };
+  for (const int grabbed : {0, kNotes}) {
+    const auto paying = terminal.request({{"do", "execute"}, {"command", 302}, {"in", payoutOf(4000, "USD")}});
+    EXPECT_TRUE(terminal.hears("311 2000"));
+    terminal.heard();
+    world->tell("shutter falls-shut");
+    world->tell(formatted("grab-notes %d", grabbed));
+    EXPECT_TRUE(world->take());
+    EXPECT_NE(terminal.answer(paying)["result"], 0);
+    EXPECT_EQ(told(), std::pair(3, grabbed == 0 ? 2000 : 4000));
+    world->tell("shutter works");
+    EXPECT_EQ(terminal.result(304), grabbed == 0 ? 0 : -316);
+    EXPECT_EQ(told(), grabbed == 0 ? std::pair(1, 2000) : std::pair(3, 4000)) << "they are counted";
+    EXPECT_EQ(terminal.result(321), 0);
+  }
+}
+
 // "UserCount" has each note once that a customer could reach, whatever has opened the shutter.
 TEST_P(Owners, EachNoteThatACustomerGetsIsBookedOnce) {
   start();

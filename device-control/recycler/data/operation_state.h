@@ -43,5 +43,7 @@ struct OperationState {
     NoteCounts notes{};      // from each physical unit, and not within the customer's reach yet
     bool isUntold = false;   // an answer was lost: nobody knows how many there are, also when the customer has them
     bool isDoubted = false;  // a shutter has failed over them: he may have got hold of some
+    bool isGiven = false;    // it has even moved, or they are gone: he counts as having some until they are counted
+    int toldBefore = kNotPresented;  // the present state as they came there
   } waiting;
 };

@@ -78,7 +78,9 @@ int Dispenser::deliver(const DispenseOrder& order, Delivered& delivered) {
   // The notes of a pay-in may have gone with the rejected ones.
   if (runner_.notePlaces().escrow != Notes::Some) RetractedDeposit::abandon(context_);
   delivered = outcome.delivered;
-  state_.waiting = {outcome.fromCassettes, !outcome.isTold || (order.continuation && state_.waiting.isUntold)};
+  state_.waiting = {.notes = outcome.fromCassettes,
+                    .isUntold = !outcome.isTold || (order.continuation && state_.waiting.isUntold),
+                    .toldBefore = units_.record().access()->presentState};
   if (order.continuation) laterBundle_ = {delivered, false};
   const auto recoveryOptions = RecoveryOptions::of(options_);
   if (outcome.leftByError && options_.IsAutoRejectIfDispenseErr() && recovery_.rejectAfterFailure(recoveryOptions) == 0)
@@ -112,7 +114,10 @@ int Dispenser::Present() {
     retractUnpresented();
     return result;
   }
-  bookOpening(!locked ? shutters_.shown() : result == xfs::kPresentNoItems ? kShutterClosed : kShutterOpen);
+  bookOpening(!locked                          ? shutters_.shown()
+              : result == xfs::kPresentNoItems ? kShutterClosed
+                                               : kShutterOpen,
+              result != 0);
   return result;
 }
 
@@ -123,7 +128,7 @@ int Dispenser::OpenShutter(std::uint16_t position, bool adjustError) {
   }
   bookLaterBundle(true);
   const int result = shutters_.open(position, adjustError);
-  bookOpening(shutters_.shown());
+  bookOpening(shutters_.shown(), result != 0);
   return result;
 }
 
@@ -145,12 +150,26 @@ void Dispenser::retractUnpresented() {
   laterBundle_.reset();
 }
 
-void Dispenser::bookOpening(ShutterState shutter) {
-  if (shutter == kShutterOpen && state_.waiting.notes != NoteCounts())
-    commands_.notePresented(std::exchange(state_.waiting.notes, {}));
-  if (shutter != kShutterClosed) laterBundle_.reset();  // a device that has left meanwhile may have shown it
+// A shutter that has failed may be shut over fewer notes than before. Then nobody denies the payout until they are
+// counted.
+void Dispenser::bookOpening(ShutterState shutter, bool failed) {
+  auto& waiting = state_.waiting;
+  const bool isJudged = failed && shutter == kShutterClosed && (waiting.isUntold || waiting.notes != NoteCounts());
+  const auto outcome = isJudged ? shutters_.judgeFailure() : OpenOutcome::NotesUntouched;
+  waiting.isGiven |= mayBeGiven(outcome);
+  if (shutter == kShutterOpen && waiting.notes != NoteCounts())
+    commands_.notePresented(std::exchange(waiting.notes, {}));
+  // A device that has left meanwhile may have shown it.
+  if (shutter != kShutterClosed || outcome == OpenOutcome::NotesTaken) laterBundle_.reset();
   bookLaterBundle(false);
-  state_.waiting.isDoubted = state_.waiting.notes != NoteCounts();
+  if (laterBundle_ && waiting.isGiven) doubtPresented();
+  waiting.isDoubted = waiting.notes != NoteCounts();
+}
+
+void Dispenser::doubtPresented() {
+  const auto record = units_.record().access();
+  record->presentState = unclearPresent(options_);
+  record.commit();
 }
 
 bool Dispenser::hasWaitingNotes() {

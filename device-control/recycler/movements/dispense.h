@@ -28,7 +28,8 @@ class Dispenser {
   void forgetPutAway();
   NoteCounts waitingOnRecord() const;
   void retractUnpresented();
-  void bookOpening(ShutterState shutter);
+  void bookOpening(ShutterState shutter, bool failed);
+  void doubtPresented();
   void bookLaterBundle(bool presented);
 
   const Context& context_;

@@ -11,7 +11,8 @@ bool PresentStatus::set(PresentState state, bool clear) {
     record->presented.counts.count = record->cdmUnits.units.size();
   }
   const bool isUntold = state_.waiting.isUntold || record->presented.amount == 0;
-  record->presentState = state == kPresented && isUntold ? unclearPresent(options_) : state;
+  const bool isUnclear = state == kPresented ? isUntold : !clear && state_.waiting.isGiven;
+  record->presentState = isUnclear ? unclearPresent(options_) : state;
   return clear ? record.commitBeforeMoving() : record.commit();
 }
 

@@ -8,7 +8,8 @@ class PresentStatus {
   explicit PresentStatus(const Context& context)
       : options_(context.host.options), state_(context.state), record_(context.units.record()) {}
 
-  // `clear`: all of the cash goes but its currency. "Presented" is unclear when the record doesn't hold all of it.
+  // `clear`: all of the cash goes but its currency. "Presented" is unclear when the record doesn't hold all of it, and
+  // "not presented" when a shutter has failed over it and the customer may have caught some.
   bool set(PresentState state, bool clear);
   void setCurrency(const Currency& currency);
 

@@ -120,7 +120,7 @@ std::optional<std::int64_t> Recovery::countedInEscrow() const {
 Recovery::Expected Recovery::expectWaiting() {
   const auto inEscrow = countedInEscrow();
   const auto record = units_.record().access();
-  const Expected expected{inEscrow, record->presentState};
+  const Expected expected{inEscrow, state_.waiting.isGiven ? state_.waiting.toldBefore : int{record->presentState}};
   if (state_.waiting.isDoubted && expected.presentState == kNotPresented) {
     record->presentState = unclearPresent(options_);
     record.commit();
@@ -130,10 +130,11 @@ Recovery::Expected Recovery::expectWaiting() {
 
 // Fewer have come back than waited when he has got hold of some. Nobody knows what he has then.
 void Recovery::judgeWaiting(const Expected& expected, std::int64_t back) {
-  const auto& waiting = state_.waiting;
+  auto& waiting = state_.waiting;
   const auto paidOut = std::accumulate(waiting.notes.begin(), waiting.notes.end(), std::int64_t{0});
   isNoteMissing_ = waiting.isDoubted && (waiting.isUntold || !expected.inEscrow || back < paidOut + *expected.inEscrow);
   if (!waiting.isDoubted) return;
+  waiting.isGiven = false;
   if (isNoteMissing_) TraceWarning(kRetract, "Fewer notes have come back than were paid out");
   const auto record = units_.record().access();
   record->presentState = isNoteMissing_ ? unclearPresent(options_) : expected.presentState;

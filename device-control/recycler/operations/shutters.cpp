@@ -43,14 +43,14 @@ int Shutters::open(std::uint16_t position, bool adjustError) {
   int result = TraceFailure(kOpen, "Fail to _OpenShutter with return=%d",
                             control_.openShutter(cashInSide, outer, cashInSide ? kFurtherCount : 0, !adjustError));
   result = judgeInnerOpen(result, position == kPlainMove);
-  bool outerFailed = false;
+  outerFailed_ = false;
   if (result == 0) {
     result = TraceFailure(kOpen, "Fail to _OpenOutterShutter with return=%d", outer_->open(!adjustError));
-    outerFailed = result != 0;
+    outerFailed_ = result != 0;
   }
-  if (adjustError && result != xfs::kPresentUnknown) result = AdjustShutterError(result, outerFailed);
+  if (adjustError && result != xfs::kPresentUnknown) result = AdjustShutterError(result);
   // Not when the outer one is open after all: the notes would count as presented behind a shut inner shutter.
-  if (outerFailed && result != 0 && host_.options.IsShutterCloseIfOutShutterFail())
+  if (outerFailed_ && result != 0 && host_.options.IsShutterCloseIfOutShutterFail())
     control_.closeShutter(kPlainMove, 0, !adjustError);
   if (result != 0) state_.opensShutter = false;
   return result;
@@ -96,13 +96,13 @@ ShutterState Shutters::state(Shutter which) {
   return which == Shutter::Inner ? inner : outer;
 }
 
-int Shutters::AdjustShutterError(int result, bool outerFailed) {
+int Shutters::AdjustShutterError(int result) {
   constexpr std::string_view kTag = "CMarsk::AdjustShutterError";
   if (!outer_->isFitted() && device_.isAtLeast(kTellsMoves))
     TraceAlways(kTag, "### b22 [%d]", runner_.lastWords().shutterMoved());
   if (result == 0) return 0;
 
-  const auto open = look(outerFailed);
+  const auto open = look();
   const auto outcome = outcomeOf(open);
   TraceAlways(kTag, "Shutter Status [%d]", static_cast<int>(open.decisive().state));
   switch (outcome) {
@@ -114,6 +114,7 @@ int Shutters::AdjustShutterError(int result, bool outerFailed) {
       runner_.addStatusFlags(kCommandFailed);
       return xfs::kPresentNoItems;
     case OpenOutcome::NotesWithinReach:
+    case OpenOutcome::NotesLeft:
       TraceError(kTag, "Fail to OpenShutter. Some note can be stolen. Return WFS_ERR_CDM_PRERRORITEMS.");
       return xfs::kPresentItemsLeft;
     case OpenOutcome::IsOpen:
@@ -125,14 +126,19 @@ int Shutters::AdjustShutterError(int result, bool outerFailed) {
   return 0;
 }
 
-FailedOpen Shutters::look(bool outerFailed) {
-  FailedOpen open{.outerFailed = outerFailed};
+OpenOutcome Shutters::judgeFailure() { return outcomeOf(look()); }
+
+FailedOpen Shutters::look() {
+  using enum FailedOpen::Moved;
+  FailedOpen open{.outerFailed = outerFailed_};
   if (outer_->isFitted()) {
     // One that wasn't asked hasn't opened. Of a shutter with a library of its own nobody knows.
-    open.outer = {outer_->state(), outerFailed ? outer_->hasNeverOpened() : isOnLink(outer_->kind())};
+    const bool neverOpened = outerFailed_ ? outer_->hasNeverOpened() : isOnLink(outer_->kind());
+    open.outer = {outer_->state(), neverOpened ? No : Untold};
   } else {
     open.outer.state = kShutterOpen;
-    open.inner.neverOpened = device_.isAtLeast(kTellsMoves) && !control_.mayHaveOpened();
+    const bool isTold = device_.isAtLeast(kTellsMoves) && control_.isOpenAnswered();
+    open.inner.moved = !isTold ? Untold : control_.mayHaveOpened() ? Yes : No;
   }
   SensorRecord sensors;
   if (control_.readSensors(sensors) != 0) return open;

@@ -11,7 +11,8 @@ class Shutters {
   Shutters(const Context& context, CommandSet& commands, DeviceStatus& status);
 
   int open(std::uint16_t position, bool adjustError);
-  ShutterState shown();  // by the status: one for both
+  OpenOutcome judgeFailure();  // of the last open: what has become of the notes behind it
+  ShutterState shown();        // by the status: one for both
   ShutterState state(Shutter which);
   // `checkOuter`: over a skewed note the inner shutter closes first.
   int close(std::uint16_t position, bool byMode, bool checkOuter);
@@ -30,8 +31,8 @@ class Shutters {
   bool isCashInActive() const;
   bool awaitsMoreNotes();
   int readyForNotes(std::uint16_t position);
-  int AdjustShutterError(int result, bool outerFailed);
-  FailedOpen look(bool outerFailed);
+  int AdjustShutterError(int result);
+  FailedOpen look();
   bool closesInnerFirst(bool checkOuter);
   int closeInner(std::uint16_t position);
 
@@ -45,6 +46,8 @@ class Shutters {
   SystemInfo& system_;
   FittedShutter& outer_;
   DeviceStatus& status_;
+  bool outerFailed_ = false;  // in the last open; behind the gate
+
   std::mutex mutex_;
   SensorRecord lastSkew_;  // the picture that was traced last
 };

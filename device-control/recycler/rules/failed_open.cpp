@@ -5,5 +5,9 @@ OpenOutcome outcomeOf(const FailedOpen& open) {
   if (shutter.state == kShutterUnknown || open.slot == kSlotUnknown) return OpenOutcome::Unclear;
   if (shutter.state == kShutterOpen) return OpenOutcome::IsOpen;
   if (open.slot == kSlotEmpty) return OpenOutcome::NotesTaken;
-  return shutter.neverOpened ? OpenOutcome::NotesUntouched : OpenOutcome::NotesWithinReach;
+  switch (shutter.moved) {
+    case FailedOpen::Moved::No: return OpenOutcome::NotesUntouched;
+    case FailedOpen::Moved::Yes: return OpenOutcome::NotesWithinReach;
+    default: return OpenOutcome::NotesLeft;
+  }
 }

@@ -5,9 +5,10 @@
 #include "device-control/recycler/data/bill_recycler.h"
 
 struct FailedOpen {
+  enum class Moved { Untold, No, Yes };
   struct Side {
     ShutterState state = kShutterUnknown;  // now
-    bool neverOpened = false;              // surely not in this attempt
+    Moved moved = Moved::Untold;           // in this attempt
   };
 
   bool outerFailed = false;  // else the inner one, and the outer one wasn't asked
@@ -19,6 +20,19 @@ struct FailedOpen {
   const Side& decisive() const { return isInnerDecisive() ? inner : outer; }
 };
 
-enum class OpenOutcome { IsOpen, NotesTaken, NotesUntouched, NotesWithinReach, Unclear };
+enum class OpenOutcome {
+  IsOpen,
+  NotesTaken,
+  NotesUntouched,
+  NotesWithinReach,  // if only for a moment
+  NotesLeft,         // and no answer tells whether a shutter has moved over them
+  Unclear
+};
 
 OpenOutcome outcomeOf(const FailedOpen& open);
+
+// Nobody has counted the notes yet, and category 309 must not say that the customer has none of them.
+constexpr bool mayBeGiven(OpenOutcome outcome) {
+  return outcome == OpenOutcome::IsOpen || outcome == OpenOutcome::NotesTaken ||
+         outcome == OpenOutcome::NotesWithinReach;
+}

@@ -6,7 +6,8 @@ namespace {
 
 TEST(FailedOpen, IsJudgedByShuttersAndNotes) {
   using enum OpenOutcome;
-  constexpr FailedOpen::Side kShut{kShutterClosed}, kOpen{kShutterOpen}, kUnread{}, kNeverOpened{kShutterClosed, true};
+  constexpr FailedOpen::Side kShut{kShutterClosed}, kOpen{kShutterOpen}, kUnread{},
+      kNeverOpened{kShutterClosed, FailedOpen::Moved::No}, kFellShut{kShutterClosed, FailedOpen::Moved::Yes};
   constexpr bool kInner = false, kOuter = true;
   constexpr auto kNotes = kSlotNotEmpty;
   const struct {
@@ -19,14 +20,16 @@ TEST(FailedOpen, IsJudgedByShuttersAndNotes) {
       {kInner, kOpen, kOpen, kNotes, IsOpen},
       {kInner, kOpen, kOpen, kSlotEmpty, IsOpen},
       {kInner, kShut, kOpen, kSlotEmpty, NotesTaken},
-      {kInner, kShut, kOpen, kNotes, NotesWithinReach},
+      {kInner, kFellShut, kOpen, kSlotEmpty, NotesTaken},
+      {kInner, kFellShut, kOpen, kNotes, NotesWithinReach},
+      {kInner, kShut, kOpen, kNotes, NotesLeft},
       {kInner, kNeverOpened, kOpen, kNotes, NotesUntouched},
       {kInner, kUnread, kOpen, kSlotUnknown, Unclear},
       // The outer one stays shut when the inner one has failed, wherever that stands.
       {kInner, kOpen, kNeverOpened, kNotes, NotesUntouched},
-      {kInner, kShut, kShut, kNotes, NotesWithinReach},
+      {kInner, kShut, kShut, kNotes, NotesLeft},
       {kInner, kShut, kUnread, kNotes, Unclear},
-      {kOuter, kOpen, kShut, kNotes, NotesWithinReach},
+      {kOuter, kOpen, kShut, kNotes, NotesLeft},
       {kOuter, kOpen, kNeverOpened, kNotes, NotesUntouched},
       {kOuter, kOpen, kShut, kSlotEmpty, NotesTaken},
       {kOuter, kOpen, kOpen, kNotes, IsOpen},
