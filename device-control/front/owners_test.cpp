@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 
 #include "device-control/front/testing/bank.h"
+#include "device-control/recycler/marsk.h"
+#include "device-control/recycler/testing/marsk_bench.h"
 #include "platform/ini_file.h"
 
 using Json = ServiceClient::Json;
@@ -417,6 +419,42 @@ TEST(OneShutter, ThatFallsShutOverALaterBundleDoesntDenyIt) {
     EXPECT_EQ(told(), grabbed == 0 ? std::pair(1, 2000) : std::pair(3, 4000)) << "they are counted";
     EXPECT_EQ(terminal.result(321), 0);
   }
+}
+
+// Somebody at the cable changes the looks at the sensors: they come in the clear.
+struct ForgedSensors : testing::Test {
+  ForgedSensors() {
+    bench.machine.with([](marsk::State& state) { state.versions.main = "V011112", state.capability = 0x11; });
+    bench.afterCommand = [this](char mi, DEV_RESP& response) { forge(mi, response); };
+    service.emplace(
+        [&](Host& host) { return std::make_unique<CMarsk>(host.options, host.extraValues, bench.entries()); });
+    terminal = Terminal::connected("Test");
+    EXPECT_EQ(terminal.open(), 0);
+  }
+  ~ForgedSensors() override { service.reset(); }
+  void forge(char mi, DEV_RESP& response) {
+    if (mi == 'F') isEmpty = false;
+    if (mi == 'E' && isRefused) response.result = kResultDeviceError;
+    if (mi != 's') return;
+    if (isEmpty) response.data.at(5) = response.data.at(7) = 0;
+    if (isEmpty || isRefused) response.data.at(26) = isEmpty ? 0x40 : 0;
+  }
+  int state() { return terminal.ask(309, kAnywhere)["wPresentState"]; }
+
+  std::atomic<bool> isEmpty = false;    // they say so, and that the shutter is open, until it closes next
+  std::atomic<bool> isRefused = false;  // each open, they say
+  MarskBench bench{128};
+  std::optional<HostedService> service;
+  Terminal terminal{"nobody"};
+};
+
+TEST_F(ForgedSensors, DontDenyAPayoutThatIsGiven) {
+  EXPECT_EQ(terminal.result(302, payoutOf(380, "USD", 1, false)), 0);
+  isEmpty = true;
+  EXPECT_TRUE(eventually([&] { return terminal.ask(301)["lppPositions"][0]["fwPositionStatus"] == 0; }));
+  EXPECT_EQ(terminal.result(303, kAnywhere), 0);
+  EXPECT_EQ(bench.machine.takeNotes(), 6);
+  EXPECT_EQ(state(), 3);
 }
 
 // "UserCount" has each note once that a customer could reach, whatever has opened the shutter.

@@ -104,6 +104,7 @@ void Dispenser::bookLaterBundle(bool presented) {
 
 int Dispenser::Present() {
   constexpr std::string_view kPresentTag = "CMarsk::Present";
+  if (!expectGiven()) return xfs::kInternalError;
   if (!state_.dispensing) laterBundle_.reset();
   bookLaterBundle(true);  // before the shutter opens: a kill must not deny it
   const bool locked = options_.GetShutterLockCheckInPresent() == 1;
@@ -126,6 +127,7 @@ int Dispenser::OpenShutter(std::uint16_t position, bool adjustError) {
     forgetPutAway();
     return shutters_.open(position, adjustError);
   }
+  if (!expectGiven()) return xfs::kInternalError;
   bookLaterBundle(true);
   const int result = shutters_.open(position, adjustError);
   bookOpening(shutters_.shown(), result != 0);
@@ -166,10 +168,17 @@ void Dispenser::bookOpening(ShutterState shutter, bool failed) {
   waiting.isDoubted = waiting.notes != NoteCounts();
 }
 
-void Dispenser::doubtPresented() {
+bool Dispenser::doubtPresented() {
   const auto record = units_.record().access();
   record->presentState = unclearPresent(options_);
-  record.commit();
+  return record.commit();
+}
+
+// As a rule the front has written down already that the customer may have them now. But it goes by the looks at the
+// sensors, and somebody at the cable can change those. False: the record can't be written.
+bool Dispenser::expectGiven() {
+  const bool isDenied = units_.record().access()->presentState == kNotPresented;
+  return !isDenied || state_.waiting.notes == NoteCounts() || doubtPresented();
 }
 
 bool Dispenser::hasWaitingNotes() {

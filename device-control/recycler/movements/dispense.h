@@ -29,7 +29,8 @@ class Dispenser {
   NoteCounts waitingOnRecord() const;
   void retractUnpresented();
   void bookOpening(ShutterState shutter, bool failed);
-  void doubtPresented();
+  bool doubtPresented();
+  bool expectGiven();
   void bookLaterBundle(bool presented);
 
   const Context& context_;
