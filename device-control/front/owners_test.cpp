@@ -457,6 +457,20 @@ TEST_F(ForgedSensors, DontDenyAPayoutThatIsGiven) {
   EXPECT_EQ(state(), 3);
 }
 
+// The code is that of a device in the clear.
+TEST_F(ForgedSensors, DontDenyAPayoutAtAShutterThatStandsOpenAfterAnError) {
+  for (const int command : {302, 303, 307, 1306}) {
+    const bool isPayout = command == 302;
+    EXPECT_EQ(isPayout ? 0 : terminal.result(302, payoutOf(380, "USD", 1, false)), 0);
+    isRefused = true;
+    EXPECT_NE(terminal.result(command, isPayout ? payoutOf(380, "USD") : kAnywhere), 0) << command;
+    EXPECT_EQ(bench.machine.takeNotes(), 6);
+    EXPECT_EQ(state(), 3) << command;
+    isRefused = false;
+    EXPECT_EQ(terminal.result(321), 0);
+  }
+}
+
 // "UserCount" has each note once that a customer could reach, whatever has opened the shutter.
 TEST_P(Owners, EachNoteThatACustomerGetsIsBookedOnce) {
   start();

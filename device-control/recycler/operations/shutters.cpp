@@ -58,14 +58,12 @@ int Shutters::open(std::uint16_t position, bool adjustError) {
 
 // Somebody at the cable can keep the answer back or put a device error in its place, and change the sensor polls. A
 // payout that the customer has in his hands would then be told as never presented. So a device that answers is asked
-// once more, over the secure channel.
+// once more, over the secure channel, and the failure is judged by that.
 int Shutters::judgeInnerOpen(int result, bool presents) {
+  sealed_.reset();
   if (result == 0 || !system_.isSealed()) return result;
-  const auto sensors = control_.isOpenAnswered() ? system_.sealedSensors() : std::nullopt;
-  if (!sensors) return presents ? xfs::kPresentUnknown : result;
-  if (!sensors->innerShutterOpen()) return result;
-  TraceWarning(kOpen, "The inner shutter is open, whatever the error says");
-  return 0;
+  if (control_.isOpenAnswered()) sealed_ = system_.sealedSensors();
+  return !sealed_ && presents ? xfs::kPresentUnknown : result;
 }
 
 bool Shutters::isCashInActive() const { return record_.access()->cashIn.status == kCashInActive; }
@@ -141,7 +139,10 @@ FailedOpen Shutters::look() {
     open.inner.moved = !isTold ? Untold : control_.mayHaveOpened() ? Yes : No;
   }
   SensorRecord sensors;
-  if (control_.readSensors(sensors) != 0) return open;
+  if (sealed_)
+    sensors = *sealed_;
+  else if (control_.readSensors(sensors) != 0)
+    return open;
   open.inner.state = sensors.innerShutterOpen() ? kShutterOpen : kShutterClosed;
   open.slot = sensors.notesInSlot() ? kSlotNotEmpty : kSlotEmpty;
   return open;

@@ -46,7 +46,9 @@ class Shutters {
   SystemInfo& system_;
   FittedShutter& outer_;
   DeviceStatus& status_;
-  bool outerFailed_ = false;  // in the last open; behind the gate
+  // Of the last open, behind the gate.
+  bool outerFailed_ = false;
+  std::optional<SensorRecord> sealed_;  // after a failure of the inner one, if the secure channel has told them
 
   std::mutex mutex_;
   SensorRecord lastSkew_;  // the picture that was traced last

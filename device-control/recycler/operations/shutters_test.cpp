@@ -41,7 +41,7 @@ TEST_F(TwoShutters, OverTheSecureChannelAnOpenShutterIsNotDenied) {
         if (mi == 'E' || (mi == 'V' && !isToldSealed)) response.result = kResultDeviceError;
         if (mi == 's') response.data.at(26) = 0;
       };
-      EXPECT_EQ(recycler->Present(), isToldSealed ? 0 : xfs::kPresentUnknown);
+      EXPECT_EQ(recycler->Present(), !isToldSealed ? xfs::kPresentUnknown : judgesFailures ? 0 : xfs::kHardwareError);
       bench.afterCommand = [](char, DEV_RESP&) {};
       EXPECT_EQ(bench.machine.takeNotes(), 1);
       EXPECT_EQ(reset(), 0);
