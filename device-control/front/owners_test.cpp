@@ -266,6 +266,13 @@ TEST_P(Owners, APayInThatIsOverHasNoPartInAPayoutRetractedIntoTheSlot) {
 
 // He hasn't got them, and the list alone tells how much he has given.
 TEST_P(Owners, APayInWhoseNotesAreRetractedUntoldIsUnclear) {
+  const auto giveBack = [&](const std::string& taken, const std::string& added) {
+    payIn("100 2");
+    EXPECT_EQ(run(1304) + run(1306), 0);
+    EXPECT_EQ(world->tell("take-notes " + taken), taken);
+    EXPECT_EQ(world->tell("insert-notes 50 " + added), added);
+    EXPECT_EQ(run(1307), 0);
+  };
   const std::tuple<const char*, std::function<void()>, int> kWays[] = {
       {"counted before a new start",
        [&] {
@@ -273,6 +280,10 @@ TEST_P(Owners, APayInWhoseNotesAreRetractedUntoldIsUnclear) {
          restart();
        },
        3},
+      {"given back, and not taken", [&] { giveBack("0", "0"); }, 3},
+      {"given back, and one of them taken", [&] { giveBack("1", "0"); }, 4},
+      {"given back, and a note added", [&] { giveBack("0", "1"); }, 4},
+      {"given back, and one changed for another", [&] { giveBack("1", "1"); }, 4},
       {"counted, and nobody has heard of it",
        [&] {
          EXPECT_EQ(begin(), 0);
@@ -301,6 +312,7 @@ TEST_P(Owners, APayInWhoseNotesAreRetractedUntoldIsUnclear) {
     leave();
     run(1305, kRetractUnit);
     EXPECT_EQ(terminal.ask(1307)["wStatus"], state) << way;
+    EXPECT_THAT(world->tell("contents"), HasSubstr("escrow=0 path=0 slot=0"));
   }
 }
 

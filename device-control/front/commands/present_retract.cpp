@@ -69,12 +69,13 @@ CashInState endByRetract(int result, bool ofPayIn) {
   return result == 0 && ofPayIn ? kCashInRetracted : kCashInUnknown;
 }
 
-// The list of an interrupted pay-in is that of its last count, and the notes may be others'. It tells of the retract
-// only when the units have gained as many as it names.
+// The list of a pay-in that isn't active is that of its last count. Its customer may have taken some of the notes
+// since, or put others there. So it tells of the retract only when the units have gained, kind by kind, what it names.
 bool isListOfRetract(const OPERATIONINFO& before, const OPERATIONINFO& after) {
-  if (before.cashIn.status != kCashInUnknown || after.cashIn.status == kCashInRetracted) return true;
-  const auto gained = notesGained(after, before.physicalUnits).total();
-  return gained != 0 && gained == before.cashIn.notes.total();
+  if (before.cashIn.status == kCashInActive || after.cashIn.status == kCashInRetracted) return true;
+  const auto& listed = before.cashIn.notes;
+  const auto gained = notesGained(after, before.physicalUnits);
+  return !gained.empty() && notesLess(listed, gained).empty() && notesLess(gained, listed).empty();
 }
 
 // What the counts tell of a retract that the recycler calls good.
