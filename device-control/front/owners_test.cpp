@@ -280,6 +280,12 @@ TEST_P(Owners, APayInWhoseNotesAreRetractedUntoldIsUnclear) {
          restart();
        },
        3},
+      {"counted beside one that nobody knows",
+       [&] {
+         payIn("100 2 and 0 1");
+         restart();
+       },
+       3},
       {"given back, and not taken", [&] { giveBack("0", "0"); }, 3},
       {"given back, and one of them taken", [&] { giveBack("1", "0"); }, 4},
       {"given back, and a note added", [&] { giveBack("0", "1"); }, 4},

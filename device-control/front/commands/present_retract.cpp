@@ -71,11 +71,13 @@ CashInState endByRetract(int result, bool ofPayIn) {
 
 // The list of a pay-in that isn't active is that of its last count. Its customer may have taken some of the notes
 // since, or put others there. So it tells of the retract only when the units have gained, kind by kind, what it names.
+// On top may come those that were refused because nobody knows them.
 bool isListOfRetract(const OPERATIONINFO& before, const OPERATIONINFO& after) {
   if (before.cashIn.status == kCashInActive || after.cashIn.status == kCashInRetracted) return true;
   const auto& listed = before.cashIn.notes;
-  const auto gained = notesGained(after, before.physicalUnits);
-  return !gained.empty() && notesLess(listed, gained).empty() && notesLess(gained, listed).empty();
+  const auto gained = notesGained(after, before.physicalUnits), unlisted = notesLess(gained, listed);
+  return !gained.empty() && notesLess(listed, gained).empty() && unlisted.total() == unlisted.countOf(0) &&
+         unlisted.total() <= before.cashIn.refused;
 }
 
 // What the counts tell of a retract that the recycler calls good.
@@ -229,6 +231,9 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   const bool seen =
       !hasNoPayout(before.status) || !isEmpty(before.status.cashInStacker) || !isEmpty(before.status.input);
   const bool ofPayIn = mayFindPayIn(parts_, before);
+  // After a crash its notes lie in the escrow, and those that were refused in the slot.
+  const bool isInterrupted = before.record->cashIn.status == kCashInUnknown && !isEmpty(before.status.cashInStacker) &&
+                             !isFromCassettes(position_.owner());
   if (const int result = refusalToGather(parts_, kTag, request.usRetractArea); result != 0) return result;
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kCimShutterNotClosed); result != 0) return result;
 
@@ -244,9 +249,10 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   }
   TraceNormal(kTag, "cash-in transaction ended by RETRACT");
   // One that is over stays as it has ended when the notes are others'.
-  if (ofPayIn || before.record->cashIn.status == kCashInActive)
-    recycler_->SetCashInStatus(endByRetract(result, ofPayIn && isListOfRetract(*before.record, *view_.now().record)),
-                               xfs::kCimRetract);
+  if (ofPayIn || isInterrupted || before.record->cashIn.status == kCashInActive)
+    recycler_->SetCashInStatus(
+        endByRetract(result, (ofPayIn || isInterrupted) && isListOfRetract(*before.record, *view_.now().record)),
+        xfs::kCimRetract);
   position_.closeWhenEmpty(false);
   if (result == xfs::kCimItemsTaken && options_.IsReportItemsTakenEvent()) {
     TraceNormal(kTag, "Report WFS_SRVE_CIM_ITEMSTAKEN!!");
