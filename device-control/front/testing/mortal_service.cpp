@@ -66,7 +66,7 @@ std::string MortalService::makeTrouble(std::mt19937& random, std::string_view co
   };
   const char mi = commands[static_cast<std::size_t>(below(commands.size()))];
   const int few = below(4);
-  switch (below(12)) {
+  switch (below(13)) {
     case 0:
     case 1:
       bench_.endpoint.fault({.kind = FaultKind::CutAnswer, .argument = 30, .times = kAsks, .mi = mi});
@@ -88,6 +88,10 @@ std::string MortalService::makeTrouble(std::mt19937& random, std::string_view co
       set(bench_.outer.has_value(), Stuck::FallsShut);
       machine().holdNotes(1);
       return "the shutter falls shut, and a note is held fast";
+    case 10:
+      set(bench_.outer.has_value(), Stuck::FallsShut);
+      machine().grabNotes(1 + 3 * few);
+      return formatted("%d notes are grabbed, and the shutter falls shut", 1 + 3 * few);
     default: stepsToLive_ = 1 + below(kMostSteps); return formatted("killed %d steps later", stepsToLive_.load());
   }
 }

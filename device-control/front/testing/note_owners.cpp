@@ -80,10 +80,10 @@ void NoteOwners::hand(Owned& note) const {
   if (note.owner == kBank) note.owner = customer_;
 }
 
-int NoteOwners::take() {
+int NoteOwners::take(std::size_t most) {
   const std::lock_guard lock(mutex_);
   follow();
-  const int taken = machine_.takeNotes();
+  const int taken = machine_.takeNotes(most);
   if (taken == 0) return 0;
   for (const auto& note : machine_.lastTaken()) hand(notes_.at(note.serial));
   return taken;

@@ -25,7 +25,7 @@ class NoteOwners {
   void look();  // after each command of the host
 
   int putIn(const std::vector<SimulatedMarsk::Bundle>& bundles);  // how many notes went in
-  int take();                                                     // how many he got
+  int take(std::size_t most);                                     // how many he got
 
   void emptyEscrow();  // by an operator
 
@@ -55,6 +55,15 @@ class NoteOwners {
     for (const auto& [serial, note] : notes_)
       if (condition(note)) amount += note.value;
     return amount;
+  }
+  using Kinds = std::map<int, int>;  // how many notes of each value; without those that nobody knows
+  template <class Condition>
+  Kinds kindsWhere(const Condition& condition) const {
+    const std::lock_guard lock(mutex_);
+    Kinds kinds;
+    for (const auto& [serial, note] : notes_)
+      if (note.value != 0 && condition(note)) ++kinds[note.value];
+    return kinds;
   }
   template <class Condition>
   int countWhere(const Condition& condition) const {

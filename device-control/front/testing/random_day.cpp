@@ -9,6 +9,7 @@ using Place = NoteOwners::Place;
 namespace {
 
 constexpr std::size_t kStories = 4;
+constexpr int kValues[] = {100, 50, 20, 10, 5};
 
 // A program beside the application.
 void askOn(const std::stop_token& stop) {
@@ -27,7 +28,7 @@ void askOn(const std::stop_token& stop) {
 
 }  // namespace
 
-RandomDay::RandomDay(const Site& site, unsigned seed) : random_(seed), service_(site) {
+RandomDay::RandomDay(const Site& site, unsigned seed) : random_(seed), service_(site), tellsMoves_(site.codes == 128) {
   service_.afterMovement = [this] { owners_.look(); };
   service_.start();
   const CQelVornProperty options;
@@ -49,6 +50,8 @@ void RandomDay::serve() {
   if (stories_.size() == kStories) stories_.erase(stories_.begin());
   stories_.push_back(formatted("\ncustomer %d:", owners_.customer()));
   takes_ = !oneIn(5);
+  most_ = oneIn(4) ? static_cast<std::size_t>(below(3)) : kAll;
+  adds_ = oneIn(2) ? 0 : kValues[below(std::size(kValues))];
   oneIn(2) ? payOut() : payIn();
   takes_ = false;
   toPutIn_.clear();
@@ -117,6 +120,7 @@ void RandomDay::payIn() {
     case 3:
     case 4:
       if (call(1304) == 0 && takes_) clearSlot();
+      if (!takes_ && oneIn(2)) retract(1305);
       return;
     default: call(1303);
   }
@@ -125,12 +129,12 @@ void RandomDay::payIn() {
 // One bundle. Nothing: the service was killed.
 RandomDay::Result RandomDay::count() {
   std::vector<SimulatedMarsk::Bundle> notes;
-  for (const int value : {100, 50, 20, 10, 5})
+  for (const int value : kValues)
     if (oneIn(3)) notes.push_back({static_cast<std::uint32_t>(value), 1 + below(3)});
   if (oneIn(6)) notes.push_back({0, 1});  // it comes back
   if (notes.empty()) notes.push_back({100, 2});
   toPutIn_ = notes;
-  const int before = amountIn(Place::Inside);
+  auto gained = kindsIn(Place::Inside);
   Result result;
   if (movesShutter_) {
     result = call(1302, nullptr, 300);
@@ -142,9 +146,10 @@ RandomDay::Result RandomDay::count() {
   }
   toPutIn_.clear();
   if (!result) return {};
-  const int told = amountOf(out_), gained = amountIn(Place::Inside) - before;
-  if (told > gained || (*result == 0 && told != gained))
-    wrong(formatted("1302 tells %d, and the escrow has gained %d", told, gained));
+  const auto told = kindsOf(out_), now = kindsIn(Place::Inside);
+  for (const auto& [value, count] : told) gained[value] += count;
+  if (!isPartOf(gained, now) || (*result == 0 && gained != now))
+    wrong(formatted("1302 tells %s, and the escrow holds %s", textOf(told), textOf(now)));
   if (takes_ && !movesShutter_ && owners_.countWhere([](const auto& note) { return note.place == Place::Slot; }) != 0)
     clearSlot();
   return result;
@@ -244,9 +249,17 @@ void RandomDay::act() {
     say(formatted("(puts %d in)", notes));
     return toPutIn_.clear();
   }
-  const int notes = takes_ && isGiven_ ? owners_.take() : 0;
-  if (notes == 0) return;
-  say(formatted("(takes %d)", notes));
+  if (takes_ && isGiven_) takeHis();
+}
+
+void RandomDay::takeHis() {
+  const bool isThere = !kindsIn(Place::Slot).empty();
+  const int notes = owners_.take(most_);
+  const bool adds =
+      isThere && most_ != kAll && adds_ != 0 && owners_.putIn({{static_cast<std::uint32_t>(adds_), 1}}) != 0;
+  if (notes == 0 && !adds) return;
+  say(formatted("(takes %d%s)", notes, adds ? formatted(", adds a %d", adds_) : ""));
+  takes_ = most_ == kAll;
   const int others = owners_.amountWhere([now = owners_.customer()](const auto& note) {
     return note.place == Place::Hand && note.taker == now && !note.isOf(now);
   });
@@ -262,6 +275,6 @@ bool RandomDay::hasPaidOut() const {
   return owners_.countWhere([now = owners_.customer()](const auto& note) { return note.payout == now; }) != 0;
 }
 
-int RandomDay::amountIn(Place place) const {
-  return owners_.amountWhere([&](const auto& note) { return note.place == place; });
+NoteOwners::Kinds RandomDay::kindsIn(Place place) const {
+  return owners_.kindsWhere([&](const auto& note) { return note.place == place; });
 }

@@ -38,17 +38,22 @@ class RandomDay {
   void connect();
   void reviveIfDead();
 
+  static constexpr std::size_t kAll = SIZE_MAX;
   void act();  // what the customer does while the application waits
+  void takeHis();
   void trouble(std::string_view commands);
   bool hasPaidOut() const;  // notes have left the cassettes for this customer
-  int amountIn(NoteOwners::Place place) const;
+  NoteOwners::Kinds kindsIn(NoteOwners::Place place) const;
 
   // random_truth.cpp
   void checkPayout();
   void checkPayIn();
   void checkCounts();
   void say(const std::string& what) { stories_.back() += " " + what; }
-  static int amountOf(const Json& notes);
+  using Kinds = NoteOwners::Kinds;
+  static Kinds kindsOf(const Json& notes);
+  static bool isPartOf(const Kinds& some, const Kinds& all);
+  static std::string textOf(const Kinds& kinds);
   struct Over {};
   [[noreturn]] void wrong(const std::string& what);
 
@@ -57,6 +62,7 @@ class RandomDay {
   NoteOwners owners_{service_.machine()};
   bool movesShutter_ = false;       // the service, in a pay-in
   bool retractsToStacker_ = false;  // the site has it
+  const bool tellsMoves_;           // of its shutter: the device does
   Terminal terminal_{"nobody"};
   Json out_;                              // of the last command
   std::int64_t running_ = 0;              // the request of the command that runs
@@ -64,6 +70,8 @@ class RandomDay {
 
   std::vector<SimulatedMarsk::Bundle> toPutIn_;  // as soon as the customer can
   bool takes_ = true;                            // what he is given; else he leaves it there
+  std::size_t most_ = kAll;                      // of them; then he goes
+  int adds_ = 0;                                 // before he goes he puts in one of this value; 0: none
   bool isGiven_ = true;                          // what he can reach isn't what he has just put in
   int payout_ = 0, payIn_ = 0;                   // the customers that the service should tell of
   bool hasDied_ = false;                         // the service, since then

@@ -14,15 +14,28 @@ void RandomDay::wrong(const std::string& what) {
   throw Over();
 }
 
-int RandomDay::amountOf(const Json& notes) {
+RandomDay::Kinds RandomDay::kindsOf(const Json& notes) {
   constexpr int kValues[] = {100, 50, 20, 10, 5};  // of the note IDs from 1 on
-  int amount = 0;
+  Kinds kinds;
   if (notes.is_array())
     for (const auto& note : notes) {
       const auto id = note["usNoteID"].get<std::size_t>();
-      if (id >= 1 && id <= std::size(kValues)) amount += kValues[id - 1] * note["ulCount"].get<int>();
+      if (id >= 1 && id <= std::size(kValues)) kinds[kValues[id - 1]] += note["ulCount"].get<int>();
     }
-  return amount;
+  return kinds;
+}
+
+bool RandomDay::isPartOf(const Kinds& some, const Kinds& all) {
+  return std::ranges::all_of(some, [&](const auto& kind) {
+    const auto found = all.find(kind.first);
+    return found != all.end() && kind.second <= found->second;
+  });
+}
+
+std::string RandomDay::textOf(const Kinds& kinds) {
+  std::string text;
+  for (const auto& [value, count] : kinds) text += formatted("%s%d x %d", text.empty() ? "" : ", ", count, value);
+  return text.empty() ? "nothing" : text;
 }
 
 void RandomDay::checkPayout() {
@@ -36,7 +49,11 @@ void RandomDay::checkPayout() {
       owners_.countWhere([&](const auto& note) { return isOfIt(note) && !note.reached && note.place == Place::Slot; });
   if (state == 2 && amount == 0 && payout_ != now && !waits) payout_ = 0;  // a new one has begun
   if (payout_ == 0) return;
-  if ((state == 1 && amount != reached) || (state == 2 && reached != 0))
+  // Some devices don't tell that a shutter has moved: only the count of what is left does.
+  const bool isCounted = tellsMoves_ || owners_.countWhere([&](const auto& note) {
+    return isOfIt(note) && note.place == Place::Slot;
+  }) == 0;
+  if ((state == 1 && amount != reached) || (state == 2 && reached != 0 && isCounted))
     wrong(formatted("309 tells state %d and %d, but %d lay within reach of customer %d", state, amount, reached,
                     payout_));
 }
@@ -44,23 +61,24 @@ void RandomDay::checkPayout() {
 void RandomDay::checkPayIn() {
   if (payIn_ == 0) return;
   const Json told = ask(1307);
-  const int state = told["wStatus"], amount = amountOf(told["lpNoteNumberList"]);
+  const int state = told["wStatus"];
+  const Kinds list = kindsOf(told["lpNoteNumberList"]);
   const auto his = [&](std::initializer_list<Place> places) {
-    return owners_.amountWhere(
+    return owners_.kindsWhere(
         [&](const auto& note) { return note.isOf(payIn_) && std::ranges::count(places, note.place) != 0; });
   };
-  const int stored = his({Place::Unit}), inside = his({Place::Inside}), slot = his({Place::Slot});
-  const int all = stored + inside + slot + his({Place::Hand, Place::Away});
-  const int retracted = stored + (retractsToStacker_ ? inside + slot : 0);
+  const Kinds stored = his({Place::Unit}), inside = his({Place::Inside}),
+              all = his({Place::Unit, Place::Inside, Place::Slot, Place::Hand, Place::Away}),
+              retracted = retractsToStacker_ ? his({Place::Unit, Place::Inside, Place::Slot}) : stored;
   if (state == 1 && payIn_ != owners_.customer()) return;  // what he has left there was put away
   const bool open = state == 2 || state == 4;              // else the pay-in is over
-  const bool isTrue = state == 0   ? amount == stored && inside == 0
-                      : state == 1 ? stored + inside == 0
-                      : state == 3 ? amount == retracted
-                                   : amount <= all;
-  if (!isTrue || (inside != 0 && !open && !retractsToStacker_))
-    wrong(formatted("1307 tells state %d and %d; of customer %d %d lie in the units, %d inside, %d in all", state,
-                    amount, payIn_, stored, inside, all));
+  const bool isTrue = state == 0   ? list == stored && inside.empty()
+                      : state == 1 ? stored.empty() && inside.empty()
+                      : state == 3 ? list == retracted
+                                   : isPartOf(list, all);
+  if (!isTrue || (!inside.empty() && !open && !retractsToStacker_))
+    wrong(formatted("1307 tells state %d and %s; of customer %d there are %s in the units, %s inside, %s in all", state,
+                    textOf(list), payIn_, textOf(stored), textOf(inside), textOf(all)));
 }
 
 void RandomDay::checkCounts() {
