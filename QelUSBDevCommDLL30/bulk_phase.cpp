@@ -78,9 +78,7 @@ BulkEnd UsbDevice::bulk(const DEV_CMD& command, const ExecOptions& options, Time
     case Sent::Cut:
       std::this_thread::sleep_for(waits.betweenTries);
       connection_.reopen();
-      // Of a sealed command only the device could say so, and control answers come in the clear: somebody at the cable
-      // who has let the frame through would get it a second time.
-      if (command.bulkMi != kSecureMessage && neverArrived(exchange)) return BulkEnd::NotSent;
+      if (mayWriteAgain(options) && neverArrived(exchange)) return BulkEnd::NotSent;
       [[fallthrough]];
     case Sent::Perhaps:
       response.result = kResultCommunication;
@@ -95,6 +93,13 @@ BulkEnd UsbDevice::bulk(const DEV_CMD& command, const ExecOptions& options, Time
   std::this_thread::sleep_for(settings_.beforeAskingAgain);
   const bool came = readPrevious(command, options, timeout, PreviousAnswer::Same, response);
   return came ? BulkEnd::Answered : BulkEnd::Lost;
+}
+
+// Whether a frame has arrived is told in the clear, over the secure channel too. Somebody at the cable who has let a
+// payout through could say that it never came, and get it a second time.
+bool UsbDevice::mayWriteAgain(const ExecOptions& options) const {
+  return !options.message ||
+         profile_.sealedOnce.find(static_cast<char>(options.message->command)) == std::string_view::npos;
 }
 
 BulkEnd UsbDevice::collect(const Exchange& exchange) {

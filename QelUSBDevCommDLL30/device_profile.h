@@ -44,6 +44,7 @@ struct DeviceProfile {
   bool refusalIsCommunication = false;  // a refused host identity counts as a communication error
   std::string_view log = "";            // set of the communication log; empty: as the settings say
   std::string_view slowAnswers = "";    // commands whose answers may be asked for during `dwResendTimeout`
+  std::string_view sealedOnce = "";     // commands that take notes out of cassettes; docs/keys.md tells why
 };
 
 const DeviceProfile& profileOf(std::string_view name);

@@ -31,12 +31,13 @@ class Secure : public PeerHolder, public TestDevice {
     known::writeKeys(root.path());
     host.addAdapter("02:5e:c2:e7:ad:d7");  // such bytes stand in no frame by chance
     host.setDiskSerial(std::string(kSerial));
-    machine.on('V', [](auto, auto body) { return MachineAnswer{.data = {body.begin(), body.end()}}; });
+    for (const Byte mi : bytesOf("V7X"))
+      machine.on(mi, [](auto, auto body) { return MachineAnswer{.data = {body.begin(), body.end()}}; });
     EXPECT_EQ(connect(), kDevDone);
   }
 
-  std::int32_t send(bool hostIdentity, std::span<const Byte> body, std::int32_t timeout = kTimeout) {
-    const DEV_CMD command{.bulkMi = 'V', .timeout = timeout, .data = body};
+  std::int32_t send(bool hostIdentity, std::span<const Byte> body, std::int32_t timeout = kTimeout, Byte mi = 'V') {
+    const DEV_CMD command{.bulkMi = mi, .timeout = timeout, .data = body};
     return hostIdentity ? SecureExecuteCommandEx(name.c_str(), &command, timeout, 0, &response)
                         : SecureExecuteCommand(name.c_str(), &command, timeout, &response);
   }
@@ -135,21 +136,36 @@ TEST_F(Secure, SealsAnewAfterARestartAndWhenTheIdMoves) {
     runsOnce("first");
     device.restart(milliseconds(5));
     runsOnce("restarted");
+    device.fault({FaultKind::PartialWrite, 5, 1, 'V'});
+    runsOnce("cut short");
     device.fault({FaultKind::Uncollected});
     runsOnce("uncollected");
   }
 }
 
-// That its frame never arrived whole is told in the clear, so anybody can say it of a payout that has just run.
-TEST_F(Secure, SealsNoCommandTwice) {
+// Whether a frame has arrived is told in the clear, so anybody at the cable can deny one that has just run.
+TEST_F(Secure, WritesWhatWasCutAgainButNoPayout) {
   for (const bool hostIdentity : {true, false}) {
-    connect();
-    EXPECT_EQ(send(hostIdentity, data), kDevDone);
-    device.forgetRequests();
-    device.fault({FaultKind::PartialWrite, 5, 1, 'V'});
-    EXPECT_EQ(send(hostIdentity, data, kShortTimeout), kDevAnswerLost);
-    EXPECT_EQ(device.runs('V'), 0);
-    EXPECT_EQ(send(hostIdentity, data), kDevDone);
+    for (const Byte mi : bytesOf("V7X")) {
+      SCOPED_TRACE(formatted("%c %d", char(mi), hostIdentity));
+      connect();
+      EXPECT_EQ(send(hostIdentity, data, kTimeout, mi), kDevDone);
+      const auto endsWith = [&](std::int32_t code, int runs) {
+        device.forgetRequests();
+        EXPECT_EQ(send(hostIdentity, data, kTimeout, mi), code);
+        EXPECT_EQ(response.data, code == kDevDone ? data : std::vector<Byte>());
+        EXPECT_EQ(device.runs(mi), runs);
+      };
+      const bool isPayout = mi != 'V';
+      device.fault({FaultKind::PartialWrite, 5, 1, mi});
+      endsWith(isPayout ? kDevAnswerLost : kDevDone, isPayout ? 0 : 1);
+      endsWith(kDevDone, 1);
+
+      device.fault({FaultKind::FailedWrite, 0, 1, mi});
+      device.fault({FaultKind::Disown});
+      endsWith(isPayout ? kDevAnswerLost : kDevDone, isPayout ? 1 : 2);
+      endsWith(kDevDone, 1);
+    }
   }
 }
 

@@ -117,6 +117,7 @@ class UsbDevice {
   Sent send(const Exchange& exchange);
   std::vector<Byte> commandHead(const Exchange& exchange, std::span<const Byte> data);
   AnswerReader reader(const DEV_CMD& command);
+  bool mayWriteAgain(const ExecOptions& options) const;
   BulkEnd collect(const Exchange& exchange);
   bool fits(const ReadHead& head, const AnswerReader& answers, Byte mi) const;
   bool isOfLastCommand(const ReadHead& head) const;

@@ -7,7 +7,8 @@
 //   exchange(0xEE)                   the command, sealed
 //   holdsAnswer, previousAnswer      when the answer was lost or damaged
 //
-// The session never sends a command twice: only when nothing of it was written does it shake hands and seal again.
+// The session never sends a command twice by itself: only when the carrier asks for its bytes anew, since the device
+// never had them, does it shake hands and seal again.
 //
 // A success counts only when it is sealed, new, and meant for this command. With the host identity device errors come
 // in the clear.
@@ -66,6 +67,7 @@ struct SecureMessage {
   // The bytes for a frame whose head has this sequence id. Ask for them last, when only the write follows, and anew
   // for each write. Empty: there is no session for them any more. Then write nothing and return kDevControlFailed.
   std::function<std::span<const Byte>(Byte sequenceId)> bytes;
+  Byte command = 0;  // that lies sealed in it
 };
 
 class SecureCarrier {

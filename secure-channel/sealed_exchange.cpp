@@ -21,7 +21,7 @@ bool isText(std::span<const Byte> bytes) {
 std::optional<SecureReply> SecureSession::SealedExchange::run() {
   const auto plainSize = sizeof(CommandHead) + call_.command.data.size() + random().size();
   auto reply = call_.carrier.exchange({kSecureMessage, call_.options.hostIdentity, sealedSize(plainSize),
-                                       [this](Byte sequenceId) { return seal(sequenceId); }});
+                                       [this](Byte sequenceId) { return seal(sequenceId); }, call_.command.id});
   if (sealing_ == Sealing::Outlived) return std::nullopt;
   reply = openAnswer(std::move(reply));
   reply.messageId = kSecureMessage;

@@ -16,6 +16,7 @@ constexpr std::pair<std::string_view, FaultKind> kWords[] = {
     {"driver-error", FaultKind::DriverError},
     {"uncollected", FaultKind::Uncollected},
     {"busy", FaultKind::Busy},
+    {"disown", FaultKind::Disown},
     {"partial-write", FaultKind::PartialWrite},
     {"failed-write", FaultKind::FailedWrite},
     {"lost-write", FaultKind::LostWrite},

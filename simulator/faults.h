@@ -16,6 +16,7 @@ enum class FaultKind {
   DriverError,
   Uncollected,  // the device holds an answer that nobody fetched
   Busy,         // the question for the last answer gets "busy"
+  Disown,       // the same one is told that the last command never came. At the cable anybody can say so
 
   // Of a command frame.
   PartialWrite,  // `argument` bytes are taken, the frame is lost

@@ -60,7 +60,9 @@ void UsbEndpoint::setStatus(std::span<const Byte, 8> frame, std::span<Byte> answ
     if (!transfers_.empty()) answer[1] = 'F';
   } else if (controlClass == 'B' && framing_.keepsAnswers) {
     answer[3] = last_.id;
-    if (faults_.take(FaultKind::Busy, controlClass) || running_ > 0) {
+    if (faults_.take(FaultKind::Disown, controlClass)) {
+      answer[3] = idBefore(last_.id);
+    } else if (faults_.take(FaultKind::Busy, controlClass) || running_ > 0) {
       answer[1] = 'B';
     } else if (last_.id != 0 && frame[3] != kAskOnly) {
       transfers_.clear();

@@ -142,31 +142,45 @@ TEST_P(FirmwareOnTheBus, ArrivesByteForByteAndOnce) {
   EXPECT_EQ(simulator.tell("take-notes"), "10");
 }
 
-// A device of the field takes orders only over its secure channel, the old or the new one.
-class SecureBus : public testing::TestWithParam<int> {};
-INSTANTIATE_TEST_SUITE_P(Channels, SecureBus, testing::Values(0x10, 0x12));
-
-TEST_P(SecureBus, PaysAndComesBackAfterAPowerCut) {
+struct Keys {
   TestRoot root;
-  known::writeKeys(root.path());
-  MadeUpHost host(root.path());
-  host.giveIdentity();
-  writeMarskSettings(128);
-  Qel_SetRegIntValue(keys::kCommon, "dwUseSystemInfo", 0);
-  SimulatedMarsk machine;
-  machine.with([](marsk::State& state) {
-    state.versions.main = "V011112";
-    state.capability = static_cast<Byte>(GetParam());
-  });
-  SecurePeer peer;
-  UsbEndpoint endpoint(machine, kCommonFraming, &peer);
-  const Plug plug(endpoint, root / "usb", {"qel GVorn"});
+  MadeUpHost host{root.path()};
+  explicit Keys(int codes) {
+    known::writeKeys(root.path());
+    host.giveIdentity();
+    writeMarskSettings(codes);
+    Qel_SetRegIntValue(keys::kCommon, "dwUseSystemInfo", 0);
+  }
+};
 
+// A device of the field takes orders only over its secure channel, the old or the new one.
+class SecureBus : public Keys, public testing::TestWithParam<std::tuple<int, int>> {
+ protected:
+  SecureBus() : Keys(codes()), machine(codes()) {
+    machine.with([](marsk::State& state) {
+      state.versions.main = "V011112";
+      state.capability = static_cast<Byte>(channel());
+    });
+    EXPECT_EQ(recycler.ConnectDevice(), 0);
+  }
+  static int channel() { return std::get<0>(GetParam()); }
+  static int codes() { return std::get<1>(GetParam()); }
+  int notesIn(std::size_t unit) {
+    return machine.with([&](marsk::State& state) { return countOf(state.units[unit].notes); });
+  }
+
+  SimulatedMarsk machine;
+  SecurePeer peer;
+  UsbEndpoint endpoint{machine, kCommonFraming, &peer};
+  const Plug plug{endpoint, root / "usb", {"qel GVorn"}};
   CQelVornProperty options;
   ExtraValues extraValues;
-  CMarsk recycler(options, extraValues);
+  CMarsk recycler{options, extraValues};
   Delivered delivered;
-  ASSERT_EQ(recycler.ConnectDevice(), 0);
+};
+INSTANTIATE_TEST_SUITE_P(Channels, SecureBus, testing::Combine(testing::Values(0x10, 0x12), testing::Values(40, 128)));
+
+TEST_P(SecureBus, PaysAndComesBackAfterAPowerCut) {
   ASSERT_EQ(recycler.Initialize(true, false), 0);
   EXPECT_EQ(recycler.Dispense({10}, false, delivered), 0);
   EXPECT_EQ(delivered.amount, 1000u);
@@ -174,11 +188,45 @@ TEST_P(SecureBus, PaysAndComesBackAfterAPowerCut) {
   const auto opening = std::ranges::find_if(
       requests, [](const auto& request) { return request.pipe == 'O' && request.bytes.at(0) == 0xC1; });
   ASSERT_NE(opening, requests.end());
-  EXPECT_EQ(opening->bytes.size() > 100, GetParam() == 0x12) << "the new channel also tells which host this is";
+  EXPECT_EQ(opening->bytes.size() > 100, channel() == 0x12) << "the new channel also tells which host this is";
 
   endpoint.restart(std::chrono::milliseconds(100));
   EXPECT_EQ(recycler.Reject(), 0);
-  EXPECT_EQ(machine.with([](marsk::State& state) { return countOf(state.units[marsk::kRejectUnit].notes); }), 10);
+  EXPECT_EQ(notesIn(marsk::kRejectUnit), 10);
+}
+
+// Only a payout that breaks off on its way wants a reset.
+TEST_P(SecureBus, ACutWriteCostsAMoment) {
+  const auto cut = [&](std::string_view commands) {
+    for (const char mi : commands) endpoint.fault({FaultKind::PartialWrite, 10, 1, mi});
+  };
+  cut("RWI9");
+  ASSERT_EQ(recycler.Initialize(true, false), 0);
+  cut("6EF9");
+  EXPECT_EQ(recycler.Dispense({10}, false, delivered), 0);
+  EXPECT_EQ(recycler.Present(), 0);
+  EXPECT_EQ(machine.takeNotes(), 10);
+  EXPECT_EQ(recycler.CloseShutter(0, false, false), 0);
+  EXPECT_EQ(recycler.Ready(), 0);
+
+  cut("1EF23");
+  EXPECT_EQ(recycler.CashInStart(true), 0);
+  EXPECT_TRUE(recycler.SetCashInStatus(kCashInActive, xfs::kCimCashInStart));
+  EXPECT_EQ(recycler.OpenShutter(kForInsertion, false), 0);
+  EXPECT_EQ(machine.insertNotes(100, 3), 3);
+  EXPECT_EQ(recycler.CloseShutter(kPlainMove, true, false), 0);
+  NOTENUMBERLIST notes;
+  EXPECT_EQ(recycler.CashIn(notes, false), 0);
+  EXPECT_EQ(notes.total(), 3);
+  EXPECT_EQ(recycler.CashInEnd(), 0);
+  EXPECT_EQ(notesIn(0), 993);
+
+  cut("7");
+  EXPECT_NE(recycler.Dispense({10}, false, delivered), 0);
+  EXPECT_EQ(notesIn(0), 993);
+  cut("IAB");
+  EXPECT_EQ(recycler.Reset(kResetDispenserDefault, 1, {.area = kToRetractUnit}), 0);
+  EXPECT_EQ(recycler.Dispense({10}, false, delivered), 0);
 }
 
 }  // namespace
