@@ -1,6 +1,5 @@
 #include "device-control/recycler/marsk.h"
 
-#include <gmock/gmock.h>
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -70,8 +69,6 @@ TEST_P(Marsk, SettlesItsChannelByWhatIsSealed) {
     return overOldChannel;
   };
   EXPECT_EQ(begin(), "") << "a test version is spoken to in the clear";
-  Qel_SetRegIntValue(keys::kCommon, "dwSecureChannelOnly", 1);
-  EXPECT_THAT(begin(), testing::StartsWith("VRW"));
 
   bench.machine.with([](marsk::State& state) { state.versions.main = "V011112", state.capability = 0x11; });
   bench.afterCommand = [isFirst = true](char mi, DEV_RESP& response) mutable {

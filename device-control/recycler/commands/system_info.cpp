@@ -136,9 +136,7 @@ int SystemInfo::negotiate() {
 SecureChannel SystemInfo::channelOf(const SystemReply& system) const {
   const auto& options = host_.options;
   const auto use = options.GetUseSystemInfo();
-  if (!(system.crypto & 0x10))
-    return system.mainVersion.starts_with('D') && !options.IsSecureChannelOnly() ? SecureChannel::None
-                                                                                 : SecureChannel::Old;
+  if (!(system.crypto & 0x10)) return system.mainVersion.starts_with('D') ? SecureChannel::None : SecureChannel::Old;
   const bool isNew = (system.crypto & 0x0F) > 1 || (use == 2 ? !device_.isAtLeast("011014") : use != 0);
   return isNew ? SecureChannel::New : SecureChannel::Old;
 }
