@@ -176,6 +176,10 @@ std::optional<UsbDevice::Taken> UsbDevice::takeOwn(AnswerReader& answers, const 
       response = {.result = kResultCommunication};
       return Taken::Damaged;
     }
+    if (end.passed()) {  // and it still sends: nobody knows which of them is the right one
+      response = {.result = kResultTimeOut};
+      return Taken::Damaged;
+    }
     if (!fits(*later, answers, head.mi)) {
       verdict.until = ledger_.heard(later->mi, now()).until;
       answers.skip(end);

@@ -46,8 +46,9 @@ void UsbDevice::dropStrayAnswers(const DEV_CMD& command, bool isFirmware) {
   std::vector<Byte> piece(kPiece);
   std::size_t dropped = 0;
   auto last = Transfer::End::OfTransfer;
+  const Deadline limit(command.timeout > 0 ? Time(command.timeout) : settings_.timeout);
   for (const Deadline end(waits.uncollected);;) {
-    const bool isOwed = now() < ledger_.clearAt({command.bulkMi, isFirmware});
+    const bool isOwed = !limit.passed() && now() < ledger_.clearAt({command.bulkMi, isFirmware});
     if (end.passed() && !isOwed) break;
     const auto got = port->read(piece, dropped == 0 ? glance : waits.betweenTries);
     if (got.end == Transfer::End::Gone || (got.count == 0 && !isOwed)) break;

@@ -3,6 +3,7 @@
 
 #include <atomic>
 
+#include "QelUSBDevCommDLL30/command_driver.h"
 #include "QelUSBDevCommDLL30/test_device.h"
 
 namespace {
@@ -66,6 +67,19 @@ TEST_P(WithoutIds, NorDoTwoCutOnesMakeAWhole) {
     const auto code = run({.bulkMi = 'V', .timeout = 200, .data = data});
     EXPECT_EQ(response.data, code == kDevDone ? data : std::vector<Byte>()) << cut;
   }
+}
+// Each of its answers may be the right one, in place of the one before.
+TEST_P(WithoutIds, ADeviceThatSendsWithoutEndKeepsNobody) {
+  set("dwReadPrevData", 0);
+  DeviceProfile quick = profileOf(name);
+  quick.firmware = std::chrono::milliseconds(1);
+  UsbDevice usb(name, quick, quick.deviceClass);
+  ASSERT_TRUE(usb.connect());
+  machine.answer('D', {});
+  device.fault({.kind = FaultKind::AnswerAnew, .times = Fault::kAlways});
+  const DEV_CMD command{.bulkMi = 'D', .timeout = 300};
+  for (const auto send : {executeCommand, updateFirmware, updateFirmware})
+    EXPECT_EQ(send(usb, command, std::chrono::milliseconds(command.timeout), {}, response), kDevAnswerLost);
 }
 INSTANTIATE_TEST_SUITE_P(Variants, WithoutIds, testing::Values("qel GVorn", "qel Obrix", "qel Dovrik"));
 

@@ -37,6 +37,7 @@ constexpr std::pair<std::string_view, FaultKind> kWords[] = {
     {"old-answer-first", FaultKind::OldAnswerFirst},
     {"foreign-answer-first", FaultKind::ForeignAnswerFirst},
     {"answer-twice", FaultKind::AnswerTwice},
+    {"answer-anew", FaultKind::AnswerAnew},
     {"no-empty-packet", FaultKind::NoEmptyPacket},
     {"hesitate", FaultKind::Hesitate},
     {"leave-after", FaultKind::LeaveAfter},

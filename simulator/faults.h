@@ -39,6 +39,7 @@ enum class FaultKind {
   OldAnswerFirst,
   ForeignAnswerFirst,  // a long one, of another command
   AnswerTwice,
+  AnswerAnew,  // it comes once more as soon as it is read
   // Behind a secure channel: what somebody at the cable can do, who has no key.
   InTheClear,     // it comes unsealed, and says the status in `text`
   StatusOver,     // sealed as it is, but the head around it says the status in `text`

@@ -211,7 +211,8 @@ std::optional<UsbEndpoint::Reply> UsbEndpoint::read(std::size_t room) {
               {piece.begin(), piece.end()}};
   given_ += piece.size();
   if (piece.size() == rest.size()) {
-    transfers_.pop_front(), given_ = 0;
+    given_ = 0;
+    if (!faults_.take(FaultKind::AnswerAnew, last_.mi)) transfers_.pop_front();
     if (faults_.take(FaultKind::NoEmptyPacket, last_.mi)) reply.state = simulated_usb::kTimeOut;
   }
   if (transfers_.empty()) {
