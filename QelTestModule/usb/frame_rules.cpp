@@ -74,6 +74,12 @@ constexpr FrameRules dispenser(std::string_view device, std::size_t ownHeads) {
   return rules;
 }
 
+constexpr FrameRules hestle() {
+  FrameRules rules = lengthlessChecker("Hestle");
+  rules.logLengthPlace = 24;
+  return rules;
+}
+
 constexpr FrameRules obrix() {
   FrameRules rules = commonHeads("Obrix");
   rules.numbersAnswers = false;
@@ -90,7 +96,7 @@ constexpr FrameRules kRules[] = {
     longChecker("Gorvix"),
     longChecker("Kintra_Ferow"),
     longChecker("Tolvar"),
-    lengthlessChecker("Hestle"),
+    hestle(),
     lengthlessChecker("Yandro"),
     {.device = "Ferow", .fill = fillCodeAndLength<3, 8>, .namesCode = true, .lengthPlace = 3},
     {.device = "Nadrin", .fill = fillCodeAndLength<3, 8>, .lengthPlace = 3},
@@ -110,10 +116,11 @@ constexpr FrameRules kRules[] = {
 // A short packet ends it, and so does its own length; but where the room has ended with it, an empty packet may follow.
 // More bytes only fill up a packet. Then, as where it tells no length or has outgrown it, silence shows the end: within
 // a picture the unit may pause.
-bool FrameRules::isWhole(std::span<const Byte> answer, Transfer::End last, std::chrono::milliseconds quiet) const {
+bool FrameRules::isWhole(std::span<const Byte> answer, Transfer::End last, std::chrono::milliseconds quiet,
+                         Byte code) const {
   constexpr std::chrono::milliseconds kLongestPause(1'000);
   if (last == Transfer::End::OfTransfer) return true;
-  const std::size_t told = toldLength(answer);
+  const std::size_t told = toldLength(answer, code);
   if (answer.size() < told) return false;  // it only pauses
   const bool tellsNoEnd = lengthPlace == 0 || (outgrowsLength && answer.size() > told);
   if (tellsNoEnd) return quiet >= kLongestPause;

@@ -37,15 +37,21 @@ struct FrameRules {
   std::size_t lengthLess = 0;
   std::size_t head = 1;         // where it tells none: the least that it has, also as a refusal
   bool outgrowsLength = false;  // an answer with pictures may be longer than that field can tell
+  // A log ('L') tells its own length there, in 4 bytes right before it. A refusal has no such field.
+  std::size_t logLengthPlace = 0;
 
-  // The least that a whole answer has. One that ends before its length is cut, whatever it begins with.
-  std::size_t toldLength(std::span<const Byte> answer) const {
+  // The least that a whole answer to the command with this code has. One that ends before its length is cut, whatever
+  // it begins with.
+  std::size_t toldLength(std::span<const Byte> answer, Byte code = 0) const {
+    constexpr std::size_t kStatusPlace = 10, kWidth = 4;
+    if (logLengthPlace > 0 && code == 'L' && numberAt(answer, kStatusPlace, 1) == 'O')
+      return logLengthPlace + kWidth + numberAt(answer, logLengthPlace, kWidth);
     if (lengthPlace == 0) return head;
     return std::max(numberAt(answer, lengthPlace, lengthWidth) + lengthLess, lengthPlace + lengthWidth);
   }
   // Whether an answer is there, by its bytes so far, what the last read returned, and how long it has been quiet since
   // the last byte. It may be cut: then it has less than it told.
-  bool isWhole(std::span<const Byte> answer, Transfer::End last, std::chrono::milliseconds quiet) const;
+  bool isWhole(std::span<const Byte> answer, Transfer::End last, std::chrono::milliseconds quiet, Byte code = 0) const;
   // Where the second answer begins of several that came as one. 0: there is none, or they don't tell their lengths.
   std::size_t secondBegin(std::span<const Byte> answers) const;
 };

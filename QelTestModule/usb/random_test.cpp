@@ -55,7 +55,13 @@ class AnyTrouble : public testing::TestWithParam<Kind> {
     CTmDataModel::ReleaseInstance();
     CTmDataModel::GetInstance()->LoadFile("Marsk");
     for (const Byte code : {'V', 'L', 'D'})
-      machine.on(code, [](auto, auto body) { return MachineAnswer{.data = markedData(body.last(kQuestion))}; });
+      machine.on(code, [before = lengthBefore(code)](auto, auto body) {
+        auto data = markedData(body.last(kQuestion));
+        const auto size = static_cast<std::uint32_t>(data.size());
+        data.insert(data.begin(), before, 0);
+        if (before > 0) putNumber(data, before - 4, 4, size);
+        return MachineAnswer{.data = data};
+      });
     device.emplace(1, GetParam().name, nullptr, [this](auto result) { take(std::move(result)); });
   }
 
@@ -67,6 +73,9 @@ class AnyTrouble : public testing::TestWithParam<Kind> {
     if (isOwn && (result.notifyType == kUsbEnded || result.notifyType == kUsbMessage)) ended = true;
     changed.notify_all();
   }
+
+  // Only the logs of a Hestle tell their length, behind four other bytes.
+  static std::size_t lengthBefore(Byte code) { return code == 'L' && GetParam().name == std::string("Hestle") ? 8 : 0; }
 
   // Its end, or nothing when the client gave up before.
   std::optional<bool> answered(Byte code, std::size_t size, milliseconds patience) {
@@ -83,7 +92,7 @@ class AnyTrouble : public testing::TestWithParam<Kind> {
     if (!changed.wait_for(lock, patience, [&] { return ended; })) return std::nullopt;
     if (answer.empty()) return false;
     const auto wanted = markedData(question);
-    const auto head = GetParam().framing.head;
+    const auto head = GetParam().framing.head + lengthBefore(code);
     const bool isOwn =
         answer.size() >= head + size && std::ranges::equal(wanted, std::span(answer).subspan(head, size));
     EXPECT_TRUE(isOwn) << "got " << answer.size() << " bytes, marked " << int(answer.at(head));

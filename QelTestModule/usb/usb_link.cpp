@@ -151,8 +151,9 @@ std::optional<std::vector<Byte>> UsbLink::read(Byte code) {
     awaited_ = verdict != Verdict::Yours;
   }
   if (own.empty()) return fail("no answer came");
-  if (own.size() >= rules_.toldLength(own)) return own;
-  return fail(formatted("the answer ended after %d of %d bytes", own.size(), rules_.toldLength(own)));
+  const auto told = rules_.toldLength(own, code);
+  if (own.size() >= told) return own;
+  return fail(formatted("the answer ended after %d of %d bytes", own.size(), told));
 }
 
 AnswerLedger::Verdict UsbLink::judge(std::span<const Byte> answer, Byte code, bool isCopy) {
@@ -184,7 +185,7 @@ std::optional<std::vector<Byte>> UsbLink::readAnswer(Byte code, Time beginsBy) {
     if (count >= limits_.transfer) return fail(kEndless);
     if (count == answer.size()) answer.resize(std::clamp(2 * count, kFirstRoom, count + kLargestRoom));
     const auto room = std::span(answer).subspan(count);
-    const bool mayBeWhole = rules_.isWhole(std::span(answer).first(count), end, kEmptyPipe);
+    const bool mayBeWhole = rules_.isWhole(std::span(answer).first(count), end, kEmptyPipe, code);
     const auto toBegin = std::clamp(std::chrono::ceil<milliseconds>(beginsBy - Clock::now()), kEmptyPipe, kSlice);
     const milliseconds limit = mayBeWhole ? kEmptyPipe : count == 0 ? toBegin : kSlice;
     const auto begin = Clock::now();
@@ -200,7 +201,7 @@ std::optional<std::vector<Byte>> UsbLink::readAnswer(Byte code, Time beginsBy) {
       dropOlder(answer, count, count - got.count, code);
     }
     const auto quiet = std::chrono::floor<milliseconds>(silence);
-    const bool isWhole = count > 0 && rules_.isWhole(std::span(answer).first(count), end, quiet);
+    const bool isWhole = count > 0 && rules_.isWhole(std::span(answer).first(count), end, quiet, code);
     if (isWhole || (count == 0 && now >= beginsBy)) return answer.resize(count), answer;
     if (count > 0 && quiet > kAnswerLimit) return fail("the answer broke off");
   }

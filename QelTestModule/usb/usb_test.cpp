@@ -479,7 +479,33 @@ TEST_F(Transport, AnAnswerMayPauseWhereTheRoomEnds) {
   EXPECT_EQ(reply.bulkData.size(), 64u * 1024 + 24);
 }
 
-// A Hestle doesn't tell how long its answers are.
+TEST_F(Transport, AHestleTellsTheLengthOfItsLogs) {
+  UsbEndpoint hestle(machine, kLongCheckerFraming);
+  const Plug plug(hestle, root / "usb", {"Hestle"});
+  std::vector<Byte> data(8 + 70'000);
+  putNumber(data, 4, 4, 70'000);
+  machine.answer('L', {.data = data});
+  attach("Hestle");
+  until(kUsbOpened);
+  const struct {
+    Fault fault;
+    const char* records;
+    std::size_t size;
+  } cases[] = {
+      {{.kind = FaultKind::CutAnswer, .argument = 70'027}, "635:1", 0},
+      {{.kind = FaultKind::Refuse, .text = "NUS3123"}, "6347", 20},
+      {{.kind = FaultKind::Hesitate, .argument = 1'500}, "6347", 70'028},
+  };
+  for (const auto& [fault, records, size] : cases) {
+    reply = {};
+    hestle.fault(fault);
+    write({}, 0, 'L');
+    EXPECT_EQ(until(size > 0 ? kUsbEnded : kUsbMessage), records);
+    EXPECT_EQ(reply.bulkData.size(), size);
+  }
+}
+
+// Its other answers tell none.
 TEST_F(Transport, APictureOfAHestleMayPauseWhereTheRoomEnds) {
   UsbEndpoint hestle(machine, kLongCheckerFraming);
   const Plug plug(hestle, root / "usb", {"Hestle"});
