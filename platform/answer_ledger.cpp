@@ -57,6 +57,11 @@ AnswerLedger::Verdict AnswerLedger::heard(std::optional<Byte> code, Time now, bo
   return {wait == milliseconds(0) ? Verdict::Yours : Verdict::WaitUntil, *decidedAt_};
 }
 
+void AnswerLedger::brokeOff(Time now) {
+  decidedAt_.reset();
+  owed_.push_back({present_.code, now, true});
+}
+
 // How long another answer may take, though no earlier command is known to wait for one.
 AnswerLedger::milliseconds AnswerLedger::patience() const {
   const bool mayInherit = inherited_ == Inherited::Perhaps;

@@ -59,6 +59,8 @@ class AnswerLedger {
   // `code`: as the answer tells it; a sealed one doesn't. `isCopy`: it says the same as one before it, which may have
   // come twice.
   Verdict heard(std::optional<Byte> code, Time now, bool isCopy = false);
+  // The answer that `heard` took for the present command's own was cut. It may come again, whole.
+  void brokeOff(Time now);
   // A command before the present one surely waits for an answer that would look like it.
   bool owesEarlier() const;
 

@@ -14,7 +14,8 @@ namespace {
 
 // Milliseconds, then what happened. ">V" a command went out, "<V" an answer came: with "x" it is dropped, with "!" it
 // is the command's own, and with a number that is so unless another one comes by then. "=V" says the same as the one
-// before. "-V" one came before the next command. "?D": when the next command may go out. Of all codes only D is grave.
+// before. "/V": the last one was cut. "-V" one came before the next command. "?D": when the next command may go out. Of
+// all codes only D is grave.
 struct Case {
   const char* what;
   const char* steps;
@@ -35,6 +36,7 @@ std::string run(bool namesCode, const std::string& steps) {
     };
     told += (told.empty() ? "" : "  ") + std::to_string(at) + ' ' + word;
     if (word[0] == '-') ledger.dropped(code, now);
+    if (word[0] == '/') ledger.brokeOff(now);
     if (word[0] == '>') ledger.sent(command, now);
     if (word[0] == '?') words >> expected, told += ' ' + inMs(ledger.clearAt(command));
     if (word[0] != '<' && word[0] != '=') continue;
@@ -74,6 +76,8 @@ TEST(AnswerLedger, OfADeviceThatNamesCodes) {
   const Case cases[] = {
       {"nothing is owed", "0 >V  10 <V 15  300 >V  310 <V 315  320 ?D 0"},
       {"nor in a series", "0 >V  10 <V 15  64 >V  90 <V !  139 >V  150 <V !  160 >D  200 <D 205  260 >V  270 <V 275"},
+      {"nor in one behind half an answer, which comes again",
+       "0 >V  10 <V 15  30 >V  40 <V !  41 /V  42 ?D 1040  45 >V  70 <V 1070  72 <V 77"},
       {"an answer to another", "0 >V  10 <V 15  300 >L  400 >V  450 <L x  460 <V 465"},
       {"a late one to the same", "0 >V  10 <V 15  300 >V  400 >V  450 <V 1450  460 <V 465"},
       {"a refused download behind an old answer", "0 >V  10 <V 15  300 >D  310 <D 315  314 <D 319"},

@@ -22,6 +22,7 @@ constexpr std::pair<std::string_view, FaultKind> kWords[] = {
     {"lost-write", FaultKind::LostWrite},
     {"refuse", FaultKind::Refuse},
     {"slow", FaultKind::Slow},
+    {"break-off", FaultKind::BreakOff},
     {"leave-meanwhile", FaultKind::Leave},
     {"restart-meanwhile", FaultKind::Restart},
     {"silent", FaultKind::Silent},

@@ -24,10 +24,11 @@ enum class FaultKind {
   LostWrite,     // the device leaves for `argument` ms, the frame is lost
 
   // Of a command.
-  Refuse,   // not run: status and six characters stand in `text`
-  Slow,     // the answer comes `argument` ms later
-  Leave,    // runs, but the device leaves the bus for `argument` ms before its answer
-  Restart,  // the same, and the device forgets the command
+  Refuse,    // not run: status and six characters stand in `text`
+  Slow,      // the answer comes `argument` ms later
+  BreakOff,  // half of it comes, and the whole one `argument` ms later
+  Leave,     // runs, but the device leaves the bus for `argument` ms before its answer
+  Restart,   // the same, and the device forgets the command
 
   // Of an answer, each time it is given.
   Silent,         // not given; the next question for it brings it

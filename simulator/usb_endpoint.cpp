@@ -115,6 +115,13 @@ void UsbEndpoint::run(const Command& command, unsigned life) {
   std::unique_lock lock(mutex_);
   if (const auto slow = faults_.take(FaultKind::Slow, command.mi))
     restarted_.wait_for(lock, milliseconds(slow->argument), [&] { return life != life_; });
+  if (const auto pause = faults_.take(FaultKind::BreakOff, command.mi)) {
+    auto half = framed(command, answer);
+    half.resize(half.size() / 2);
+    transfers_.push_back(std::move(half));
+    answers_.set();
+    restarted_.wait_for(lock, milliseconds(pause->argument), [&] { return life != life_; });
+  }
   if (const auto away = faults_.take(FaultKind::Leave, command.mi)) moveAway(milliseconds(away->argument));
   if (const auto away = faults_.take(FaultKind::Restart, command.mi)) {
     lock.unlock();

@@ -131,7 +131,19 @@ TEST_P(AnyTrouble, NeverGivesACommandAnotherAnswer) {
   };
   int returns = 0;
   ASSERT_TRUE(opens(1));
-  enum Trouble { kNone, kLate, kLost, kTwice, kOldFirst, kNoEndMark, kPauses, kFailedWrite, kLeaves, kTroubles };
+  enum Trouble {
+    kNone,
+    kLate,
+    kLost,
+    kTwice,
+    kOldFirst,
+    kNoEndMark,
+    kPauses,
+    kFailedWrite,
+    kBreaksOff,
+    kLeaves,
+    kTroubles
+  };
   std::string troubles = formatted("seed %d:", seed);
   bool isOwed = false, comesTwice = false;
   for (int round = 0; round < kExchanges && !HasFailure(); ++round) {
@@ -145,14 +157,18 @@ TEST_P(AnyTrouble, NeverGivesACommandAnotherAnswer) {
     }
 
     auto trouble = static_cast<Trouble>(below(kTroubles));
-    // Without a length nothing parts the late answer from the right one. And the device would leave with the former.
-    if (isOwed && (trouble == kLeaves || (trouble == kNoEndMark && !tellsLength))) trouble = kNone;
+    // Without a length nothing parts the late answer from the right one. And the device would leave with the former, or
+    // break it off.
+    if (isOwed && (trouble >= kBreaksOff || (trouble == kNoEndMark && !tellsLength))) trouble = kNone;
     // In a quick series it would be one that nothing waits for. What was given up may have been answered just now.
     if ((isSeries || isOwed) && trouble == kOldFirst) trouble = kTwice;
     comesTwice = trouble == kLate && below(2) == 0;
     const int pause = 1 + below(trouble == kPauses ? 30 : 300);
     const Byte code = isDownload ? 'D' : below(3) == 0 ? 'L' : 'V';
-    const std::size_t size = isDownload ? 60 : anySize();
+    if (trouble == kBreaksOff && !tellsLength && lengthBefore(code) == 0) trouble = kPauses;
+    std::size_t size = isDownload ? 60 : anySize();
+    // Nothing would part a late answer from its copy.
+    if ((trouble == kLate || trouble == kBreaksOff) && size + GetParam().framing.head == kRoom) size = 3000;
     troubles += formatted(" %c%d/%d(%d)", char(code), size, int(trouble), pause);
     SCOPED_TRACE(troubles);
     milliseconds patience = kLong;
@@ -164,6 +180,7 @@ TEST_P(AnyTrouble, NeverGivesACommandAnotherAnswer) {
       case kNoEndMark: endpoint.fault({FaultKind::NoEmptyPacket}); break;
       case kPauses: endpoint.fault({FaultKind::Hesitate, pause, 3}); break;
       case kFailedWrite: endpoint.fault({FaultKind::FailedWrite}); break;
+      case kBreaksOff: endpoint.fault({FaultKind::BreakOff, pause}); break;
       case kLeaves: endpoint.fault({FaultKind::Leave, pause}), ++returns; break;
       case kNone:
       case kTroubles: break;

@@ -153,6 +153,7 @@ std::optional<std::vector<Byte>> UsbLink::read(Byte code) {
   if (own.empty()) return fail("no answer came");
   const auto told = rules_.toldLength(own, code);
   if (own.size() >= told) return own;
+  if (!rules_.numbersAnswers) ledger_.brokeOff(Clock::now());
   return fail(formatted("the answer ended after %d of %d bytes", own.size(), told));
 }
 

@@ -257,6 +257,27 @@ TEST_F(Transport, AnAnswerThatComesTwiceIsNotTakenForTheNextInAQuickSeries) {
   }
 }
 
+TEST_F(Transport, AnAnswerThatWasCutBeginsNoQuickSeries) {
+  machine.on('V', [](auto, auto body) -> MachineAnswer { return {.data = {body.back()}}; });
+  for (const auto& [name, framing] : {std::pair("Ferow", &kCheckerFraming), {"Obrix", &kCommonFraming}}) {
+    UsbEndpoint endpoint(machine, *framing);
+    const Plug plug(endpoint, root / "usb", {name});
+    attach(name);
+    until(kUsbOpened);
+    write({1});
+    until(kUsbEnded);
+    endpoint.fault({.kind = FaultKind::BreakOff, .argument = 30});
+    write({2});
+    EXPECT_EQ(until(kUsbMessage), "635:1");
+    for (Byte mark = 3; mark < 6; ++mark) {
+      write({mark});
+      until(kUsbEnded);
+      EXPECT_EQ(reply.bulkData.at(framing->head), mark) << name;
+    }
+    QelUSB_Detach(handle);
+  }
+}
+
 TEST_F(Transport, AUnitThatIsSlowWithEachAnswerOwesThemLonger) {
   UsbEndpoint tolvar(machine, kLongCheckerFraming);
   const Plug plug(tolvar, root / "usb", {"Tolvar"});
