@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr std::uint32_t kUsualTimeOut = 3000;
-
 // No exception crosses the border.
 template <class Use>
 int withManager(Use use) noexcept try {
@@ -42,7 +40,7 @@ int QelSERIAL_Final() {
 
 int QelSERIAL_Attach(long* handle, const char* device, const char* serialNumber, int port, std::uint32_t rate,
                      int window, IQelSerialLog* log) {
-  return QelSERIAL_AttachEx(handle, device, serialNumber, port, rate, window, log, kUsualTimeOut);
+  return QelSERIAL_AttachEx(handle, device, serialNumber, port, rate, window, log, CQelSerialDevice::kUsualTimeOut);
 }
 
 int QelSERIAL_AttachEx(long* handle, const char* device, const char* serialNumber, int port, std::uint32_t rate,

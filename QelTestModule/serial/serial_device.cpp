@@ -42,7 +42,8 @@ int CQelSerialDataManager::GetSerialData(QelSERIAL_DLL_DATA* record) {
 }
 
 CQelSerialDevice::CQelSerialDevice()
-    : LinkExchange({.link = {.knowsDle = true}, .timeOut = 3000, .framePlace = 819, .ackPlace = 513, .enqPlace = 540}) {
+    : LinkExchange(
+          {.link = {.knowsDle = true}, .timeOut = kUsualTimeOut, .framePlace = 819, .ackPlace = 513, .enqPlace = 540}) {
   toolkitLog().Log("#### Manager   Initialize          END");
 }
 

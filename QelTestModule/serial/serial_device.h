@@ -27,6 +27,8 @@ class CQelSerialDataManager {
 
 class CQelSerialDevice final : public LinkExchange {
  public:
+  static constexpr std::uint32_t kUsualTimeOut = 3000;  // ms
+
   CQelSerialDevice();
   ~CQelSerialDevice() { stop(); }
 
