@@ -78,6 +78,12 @@ class UploadTypes {
   std::size_t count_;
 };
 
+// `types(3, 0x13)`: with braces in it, a row would take a line for each field.
+template <class... Type>
+constexpr UploadTypes types(Type... type) {
+  return {static_cast<Byte>(type)...};
+}
+
 struct UploadRow {
   Byte code;
   UploadTypes types;
