@@ -24,10 +24,9 @@ Depositor::Depositor(const Context& context, CommandSet& commands, Recovery& rec
 int Depositor::CashInStart(bool useRecycleUnits) {
   state_.recovery &= ~(OperationState::kPathCleared | OperationState::kConfigured | OperationState::kUnitsMatch);
   state_.lastFailures = 0;
-  // The device may still hold what was meant for one retract only: counterfeits would pass as good notes.
-  if (!control_.hasTakenInitialInfo())
-    if (const int result = control_.setInitialInfo(control_.initialInfo()))
-      return TraceFailure("CMarsk::CashInStart", "Failed to _SetInitialInfo with return=%d", result);
+  // The device may still hold what was meant for one retract only: counterfeits would pass as good notes. Nor may any
+  // go into a cassette that has gone out of service since.
+  if (const int result = checks_.sendInhibitMask()) return result;
   if (const int result = inhibitDeposits(useRecycleUnits)) return result;
 
   const auto record = units_.record().access();

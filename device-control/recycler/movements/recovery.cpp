@@ -86,7 +86,9 @@ int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& opti
   const auto before = units_.table();
   const auto expected = expectWaiting();
   RetractPlan plan;
-  int result = options_.IsUseRecycleUnitWhenCashIn() ? checks_.SetCashInInhibit(false) : 0;
+  int result = options_.IsUseRecycleUnitWhenCashIn() ? checks_.SetCashInInhibit(false)
+               : request.area == kToCassette         ? checks_.sendInhibitMask()
+                                                     : 0;
   if (result == 0) result = planFor(request.area, plan);
   if (result == 0) {
     RetractedDeposit deposit(context_, plan.way == Way::ToArea, request.ofPayIn);

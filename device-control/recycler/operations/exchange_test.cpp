@@ -166,6 +166,25 @@ TEST_P(Refill, WithoutAnExchangeOnlyTheSameCassetteGoesOn) {
   EXPECT_EQ(cdm().unitOf("A").usStatus, kUnitOk);
 }
 
+TEST_P(Refill, AnotherCassetteTakesNoNotesUntilItIsCounted) {
+  fitCassetteForAllNotes(4);
+  for (const int needsExchange : {1, 0}) {
+    set("dwCuMANIPIfPCUMiss", needsExchange);
+    startReady();
+    for (const bool isPaidIn : {true, false}) {
+      SCOPED_TRACE(formatted("%d %d", needsExchange, isPaidIn));
+      EXPECT_EQ(exchange(Service::Cdm, cdm()), 0);
+      pull(3, 100, formatted("NEWCST00%d%d", needsExchange, isPaidIn));
+      for (const int newMasks : {1, 0}) {
+        bench.takeCommands();
+        EXPECT_EQ(isPaidIn ? deposit(10, 30) : retractIntoCassettes(10, 30), 0);
+        EXPECT_EQ(std::ranges::count(bench.takeCommands(), 'W'), newMasks);
+        EXPECT_EQ(bench.notesIn(3), 100);
+      }
+    }
+  }
+}
+
 TEST_P(Refill, ACassetteThatWasMissingAtTheFirstStartComesIntoService) {
   bench.machine.removeCassette(2);
   startReady();

@@ -127,8 +127,11 @@ int UnitChecks::inhibitMask(const OPERATIONINFO& record) const {
   if (testMode_ == true) return 0;
   const auto rule = outOfService(host_.options);
   int mask = lockedBits(record) | cashInInhibit_;
-  for (std::size_t place = 0; place < record.physicalUnits.size(); ++place)
-    if (rule.statusOf(record.physicalUnits[place])) mask |= inhibitBits(place);
+  for (std::size_t place = 0; place < record.physicalUnits.size(); ++place) {
+    const auto& unit = record.physicalUnits[place];
+    const bool mayBeAnother = units_.isUnidentified(place) && unit.usPStatus != kUnitMissing;
+    if (mayBeAnother || rule.statusOf(unit)) mask |= inhibitBits(place);
+  }
   return mask;
 }
 

@@ -42,6 +42,7 @@ class CashUnits {
   void updateStatus(const SensorRecord& sensors);
   // A cassette is back, and the device hasn't told yet which one it is.
   bool hasUnidentified() const { return hasUnidentified_; }
+  bool isUnidentified(std::size_t place) const { return unidentified_[place]; }  // under the record lock
   // A usable unit stops counting as manipulated.
   void releaseManipulated();
 
