@@ -196,6 +196,28 @@ TEST_P(Refill, ACassetteThatWasMissingAtTheFirstStartComesIntoService) {
   EXPECT_EQ(differences(), "");
 }
 
+TEST_P(Refill, TheServicesAreToldTheCountThatTheDeviceHasTaken) {
+  for (const bool killed : {false, true}) {
+    startReady();
+    pull(1, 700, formatted("NEWCST000%d", killed));
+    const auto path = file();
+    const auto kept = readFile(path).value();
+    bench.failNext('F');
+    EXPECT_NE(exchange(Service::Cdm, cdm().count("B", 700)), 0);
+    if (killed) {
+      recycler.reset();
+      replaceFile(path, kept);
+      startReady();
+    }
+    for (const auto service : {Service::Cdm, Service::Cim}) EXPECT_EQ(read(service).at("B").ulCount, 700);
+    EXPECT_EQ(cdm().unitOf("B").usStatus, kUnitManipulated);
+    EXPECT_EQ(exchange(Service::Cdm, cdm()), 0);
+    EXPECT_EQ(bench.booksOf(1), 700);
+    EXPECT_EQ(exchange(Service::Cdm, cdm().count("B", 1000)), 0);
+    EXPECT_EQ(bench.booksOf(1), 1000);
+  }
+}
+
 // With 40 codes the new cassette has other switches, and the count of the old one.
 TEST_P(Refill, AnExchangeThatFailsCanBeRepeated) {
   enum Fault { kDeviceError, kAnswerLost, kKilled };

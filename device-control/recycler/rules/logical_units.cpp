@@ -117,16 +117,18 @@ class Mapper {
       takeOver(held.serialNumber, physical.serialNumber, "SerialNum");
       takeOver(held.CstType, physical.CstType, "CstType");
     }
-    if (isSameCassette(held, physical) && haveSameUse(held, physical) &&
-        held.noteNumbers.size() == physical.noteNumbers.size() &&
-        std::ranges::all_of(held.noteNumbers,
-                            [&](const auto& note) { return physical.noteNumbers.find(note.usNoteID); })) {
+    const auto notes = held.noteNumbers;
+    const bool areSameNotes =
+        notes.size() == physical.noteNumbers.size() &&
+        std::ranges::all_of(notes, [&](const auto& note) { return physical.noteNumbers.find(note.usNoteID); });
+    if (isSameCassette(held, physical) && haveSameUse(held, physical) && areSameNotes) {
       unit.szCurrencyID = currencyOf(physical.noteNumbers, unit);
       held = physical;
       return;
     }
-    for (const auto limit : {&PCUINFO::ulInitialCount, &PCUINFO::ulMinimum, &PCUINFO::ulMaximum})
-      held.*limit = physical.*limit;  // an operator may have told others
+    // The device may have taken an operator's counts for another cassette in an exchange that has failed.
+    copyCounts(physical, held);
+    if (!areSameNotes) held.noteNumbers = notes;
     if (physical.usPStatus == kUnitMissing || held.usPStatus == kUnitMissing || held.usPStatus <= kUnitEmpty)
       held.usPStatus = physical.usPStatus;
   }

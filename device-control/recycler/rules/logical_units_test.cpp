@@ -76,14 +76,15 @@ TEST(LogicalUnits, AJoinedUnitSumsUpAndFollowsItsCassettes) {
   EXPECT_EQ(first.szCurrencyID, "CNY");
   EXPECT_EQ(first.szUnitID, "LCU00");
 
-  // Other notes in a cassette: the unit keeps what the service knows, but for the status.
+  // Other notes in a cassette: the unit keeps what the service knows, but for the status and the counts.
   units.physical[1].ulCount = 3;
   units.physical[0].noteNumbers[0].usNoteID = 3;
   units.physical[0].ulCount = 7;
   units.physical[0].usPStatus = kUnitMissing;
   mapUnits(Service::Cdm, units.physical, units.types, options, logical);
   EXPECT_EQ(logical.units.size(), 4u);
-  EXPECT_EQ(first.ulCount, 13);
+  EXPECT_EQ(first.ulCount, 10);
+  EXPECT_EQ(first.noteNumbers.find(3), nullptr);
   EXPECT_EQ(first.physicalUnits[0].usPStatus, kUnitMissing);
 
   // A table that holds units takes no new ones.
