@@ -355,7 +355,7 @@ void SystemInfo::followUnits(const SystemReply& system, Occasion occasion) {
   } else if (deviceType != record->deviceType || !isConfigured(*record, system, types.size())) {
     TraceAlways(kTag, "## Change configuration ##");
     otherCurrencies_ = false;
-    news.mapsAnew = true;
+    news.mapsAnew = news.takesLimits = true;
   } else if (otherNoteTypes_) {
     TraceAlways(kTag, "## Changed Bank Note Type ##");
     news.mapsAnew = true;

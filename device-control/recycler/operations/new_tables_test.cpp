@@ -175,6 +175,71 @@ TEST(NoteSets, OneThatIsAddedLaterCountsAtTheNextStart) {
   EXPECT_EQ(terminal.differences(), "");
 }
 
+class CassetteSettings : public testing::TestWithParam<int>, public OperatorRig {
+ protected:
+  CassetteSettings() : OperatorRig(GetParam()) {
+    bench.machine.with([](marsk::State& state) { state.kinds.push_back({"USD", {1, 1, 2}, 100}); });
+  }
+  static void limit(std::string_view name, int value) { Qel_SetRegIntValue(keys::kCassette, name, value); }
+  // `set`: the last four digits of its switches.
+  void useFor(std::string_view cassette, std::string_view set, std::string_view notes, int value) {
+    if (GetParam() == 40)
+      Qel_SetRegStringValue(std::string(keys::kCassette) + "\\DIPSWITCH\\USD", set, notes);
+    else
+      Qel_SetRegIntValue(formatted("%s\\Cassette%s", keys::kCassette, cassette), "ulValues", value);
+  }
+  // "100 100 (3) 0 0, status 0": its notes, type and limits.
+  std::string shown(std::size_t place) {
+    status();
+    const auto now = record();
+    const auto& unit = now->physicalUnits[place];
+    std::string text;
+    for (const auto& note : unit.noteNumbers) text += formatted("%d ", noteValueOf(now->noteTypes, note.usNoteID));
+    return text + formatted("(%d) %d %d, status %d", unit.fwType, unit.ulMinimum, unit.ulMaximum, unit.usPStatus);
+  }
+};
+INSTANTIATE_TEST_SUITE_P(Codes, CassetteSettings, testing::Values(40, 128));
+
+TEST_P(CassetteSettings, CountOnceOptionsHaveChanged) {
+  startReady();
+  auto told = cdm();
+  for (const auto* cassette : {"A", "B"}) told.at(cassette).ulMaximum = 1800;
+  EXPECT_EQ(recycler->SetCashUnitInformation(Service::Cdm, told, false), 0);
+  const auto a = shown(0), b = shown(1);
+  useFor("A", "1000", "1/1/1,1/1/2", 100);
+  useFor("B", "0100", "1/3/1", 20);
+  limit("dwMinCassetteA", 17);
+  limit("dwMaxCassetteA", 1700);
+  startReady();
+  EXPECT_EQ(shown(0), a);
+  EXPECT_EQ(shown(1), b);
+
+  const bool bySwitches = GetParam() == 40;
+  set("dwRecycleMode", 0);
+  startReady();
+  EXPECT_EQ(shown(0), formatted("100 100 (%d) 17 1700, status 0", bySwitches ? 2 : 3));
+  EXPECT_EQ(shown(1), formatted("20 (%d) 0 1800, status 9", bySwitches ? 2 : 3)) << "its notes are still 50s";
+  EXPECT_EQ(inhibited(), 0x0C);
+  set("dwCuMANIPIfPCUMiss", 0);
+  startReady();
+  EXPECT_EQ(cdm().unitOf("B").usStatus, kUnitInoperative);
+  bench.machine.load(1, 700);
+  EXPECT_EQ(exchange(Service::Cdm, cdm().count("B", 700)), 0);
+  EXPECT_EQ(recycler->Dispense({1, 1}, false, delivered), 0);
+  EXPECT_EQ(delivered.amount, 120u);
+  EXPECT_EQ(differences(), "");
+}
+
+TEST_P(CassetteSettings, LimitsFillGapsWhenOnlyTheNotesAreOthers) {
+  limit("dwMaxCassetteA", 1700);
+  startReady();
+  for (const auto* cassette : {"A", "B"}) limit(formatted("dwMaxCassette%s", cassette), 1600);
+  bench.machine.with([](marsk::State& state) { std::swap(state.kinds[3], state.kinds[4]); });
+  startReady();
+  EXPECT_EQ(formatted("%d %d", record()->physicalUnits[0].ulMaximum, record()->physicalUnits[1].ulMaximum),
+            "1700 1600");
+}
+
 // One after the other, through their two places.
 TEST_P(NewTables, CassettesThatTradePlacesBringTheirTotalsAlong) {
   set("dwEnableChangeCashUnitInfo", 1);

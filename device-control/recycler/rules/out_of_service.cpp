@@ -31,6 +31,11 @@ void OutOfService::replaced(PCUINFO& unit, const PCUINFO* before) const {
   if (comesBroken) broken(unit);
 }
 
+void OutOfService::uncounted(PCUINFO& unit) {
+  if (unit.usInopMark != 0) unit.usInopMark = kBrokenAndUncounted;
+  unit.bManipulated = unit.bINOP = 1;
+}
+
 void OutOfService::broken(PCUINFO& unit) {
   unit.usInopMark = isUncounted(unit) ? kBrokenAndUncounted : kBroken;
   unit.bINOP = 1;

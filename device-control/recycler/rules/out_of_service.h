@@ -44,6 +44,7 @@ class OutOfService {
   static void pulled(PCUINFO& unit);
   // By another cassette. `before`: the place that this one comes from; null when it wasn't in the device.
   void replaced(PCUINFO& unit, const PCUINFO* before) const;
+  static void uncounted(PCUINFO& unit);  // it is the same, but its count was for other notes
   static void broken(PCUINFO& unit);
   void unaccountable(PCUINFO& unit) const;  // nobody knows whose notes it holds: as broken, though it was out
   static void valued(PCUINFO& unit, bool hasValue) { unit.bNotConfiged = !hasValue; }

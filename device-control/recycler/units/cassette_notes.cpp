@@ -92,6 +92,14 @@ void CassetteNotes::find(PCUINFO& unit, std::size_t place, int nationTold) const
                  unit.szPositionName.view(), nation, printable(currency));
 }
 
+void CassetteNotes::findAnew(PCUINFO& unit, std::size_t place, int nationTold) const {
+  auto found = unit;
+  found.ulValues = 0;
+  found.fwType = int{kNotFitted};
+  find(found, place, nationTold);
+  if (unit.fwType != kTakesCashIn || found.fwType != kTakesCashIn || !keep(unit, place, nationTold)) unit = found;
+}
+
 void CassetteNotes::take(PCUINFO& unit, const CassetteOption& option) const {
   unit.fwType = int{option.type};
   unit.fwItemType = option.type == kTakesCashIn && option.value == 0 ? kAllNotes : kOwnNotes;

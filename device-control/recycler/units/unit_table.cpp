@@ -58,6 +58,7 @@ class Follower {
            const DeviceFacts& device, const CassetteOptions& exchanged)
       : record_(record),
         before_(record.physicalUnits),
+        news_(news),
         told_(news.told),
         options_(options),
         exchanged_(exchanged),
@@ -134,17 +135,17 @@ class Follower {
     if (!out) identify(unit, place, block);
     bring(unit, place, out);
     const bool isSame = isKnown && (out ? table_.origins[place] == place : isSameCassette(before, unit));
+    if (isKnown) renewLimits(unit, place);
     const auto& option = exchanged_[place];
     if (out && isKnown && option && option->value != unit.ulValues && notes_.followSwitches()) {
       notes_.take(unit, *option);
       unit.serialNumber = kSerialOfUnseen;  // not the one that was there
-    } else if (!isSame || !notes_.keep(unit, place, block.nation)) {
-      notes_.find(unit, place, block.nation);
-      // What was counted without a value, the device keeps under no kind of note.
-      const bool wasCounted =
-          OutOfService::hasNoValue(before) ? before.noteNumbers.countOf(0) != 0 : before.ulValues != 0;
-      const bool isForOthers = wasCounted && unit.ulValues != 0;
-      if (isKnown && !out && (!isSame || isForOthers)) demandCount(unit, place);
+    } else {
+      findNotes(unit, place, isSame, out);
+      if (isSame && isForOthers(before, unit))
+        OutOfService::uncounted(unit);
+      else if (isKnown && !isSame && !out)
+        demandCount(unit, place);
     }
     if (brings_ && unit.fwItemType == kNoNotes) {
       TraceAlways(kTag, "## index[%d]fwType[%X]fwItemType[%X]", place, unit.fwType, unit.fwItemType);
@@ -152,6 +153,34 @@ class Follower {
     }
     if (out && unit.serialNumber == kSerialOfUnseen && (outOfService_.options().waits || notes_.followSwitches()))
       OutOfService::valued(unit, false);
+  }
+
+  void findNotes(PCUINFO& unit, std::size_t place, bool isSame, bool out) const {
+    const int nation = told_.cassettes[place].nation;
+    if (!isSame) return notes_.find(unit, place, nation);
+    // One that is out, or that tells no nation, has that of its notes.
+    if (news_.mapsAnew && !(out && unit.fwType == kTakesCashIn))
+      return notes_.findAnew(unit, place, out || nation == 0 ? nationOfNotes(unit) : nation);
+    if (!notes_.keep(unit, place, nation)) notes_.find(unit, place, nation);
+  }
+  int nationOfNotes(const PCUINFO& unit) const {
+    const auto* type = typeOfNotes(unit);
+    return type ? type->device.code[0] : 0;
+  }
+  const NOTETYPEINFO* typeOfNotes(const PCUINFO& unit) const {
+    for (const auto& type : news_.types)
+      if (type.usNoteID != 0 && unit.noteNumbers.find(type.usNoteID)) return &type;
+    return nullptr;
+  }
+
+  // What the device counts in there are notes of another value.
+  bool isForOthers(const PCUINFO& before, const PCUINFO& unit) const {
+    if (OutOfService::hasNoValue(unit) || takesAllNotes(unit)) return false;
+    // What was counted without a value, the device keeps under no kind of note.
+    if (OutOfService::hasNoValue(before)) return before.noteNumbers.countOf(0) != 0;
+    if (before.ulValues == 0 && before.ulCount == 0) return false;
+    const auto *typeBefore = typeOfNotes(before), *type = typeOfNotes(unit);
+    return before.ulValues != unit.ulValues || !typeBefore || !type || typeBefore->currency != type->currency;
   }
 
   // Nobody has seen a cassette in this place yet.
@@ -172,10 +201,19 @@ class Follower {
     unit.ulMinimum = limitsOf(options_, &CQelVornProperty::GetMinValue)[place];
   }
 
+  // Where the settings name none, an operator's stays.
+  void renewLimits(PCUINFO& unit, std::size_t place) const {
+    if (!news_.mapsAnew) return;
+    auto named = unit;
+    takeLimits(named, place);
+    for (const auto limit : {&PCUINFO::ulMaximum, &PCUINFO::ulMinimum})
+      if (named.*limit != 0 && (news_.takesLimits || unit.*limit == 0)) unit.*limit = named.*limit;
+  }
+
   void describeOther(PCUINFO& unit, std::size_t place) const {
     const auto p6 = options_.GetP6Control();
     const bool sharesAnew = record_.unitMapping != options_.GetConvPCU2LCU() || (record_.p6Control == 0) != (p6 == 0);
-    if (before_.empty() || sharesAnew) takeLimits(unit, place);
+    before_.empty() || sharesAnew ? takeLimits(unit, place) : renewLimits(unit, place);
     describe(unit, otherUnitAt(place, modeOf(options_)), "0000000000");
     if (place == kForgeryUnit && p6 & 0x01) unit.fwItemType = kForgeries;
   }
@@ -230,6 +268,7 @@ class Follower {
 
   const OPERATIONINFO& record_;
   const PhysicalUnits& before_;
+  const UnitNews& news_;
   const SystemReply& told_;
   const CQelVornProperty& options_;
   const CassetteOptions& exchanged_;

@@ -4,6 +4,9 @@
 // The same cassette (`isSameCassette`) keeps all that only the table knows: marks, limits, shares, and which notes it
 // is for. Another one has to be counted. A place whose cassette is out keeps what it had, until one is there or that
 // cassette is found elsewhere. No count changes here.
+//
+// What the settings say of a cassette counts when options or note types have changed. One that is for notes of another
+// value then has to be counted, too.
 #pragma once
 
 #include "device-control/recycler/rules/unit_status.h"
@@ -15,7 +18,8 @@ struct UnitNews {
   const NoteTypes& types;
   std::uint32_t deviceType = 0;
   std::size_t currencies = 0;  // that are configured
-  bool mapsAnew = false;       // the services see other units now
+  bool mapsAnew = false;       // options or note types have changed: the services see other units now
+  bool takesLimits = false;    // options have: limits of the settings go before those of an operator
   bool changedUnits = false;   // an operator has had the cassettes in hand
   bool isTest = false;         // the vendor's test mode begins or ends: a cassette that stands in isn't looked at
 };
