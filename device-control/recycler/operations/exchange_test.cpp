@@ -160,10 +160,22 @@ TEST_P(Refill, WithoutAnExchangeOnlyTheSameCassetteGoesOn) {
   EXPECT_EQ(statusAfter(""), kUnitOk);
   EXPECT_EQ(statusAfter("ANOTHERONE"), kUnitInoperative);
   EXPECT_EQ(statusAfter(""), kUnitInoperative) << "nobody has counted it since";
-  EXPECT_EQ(reset(), 0);
-  EXPECT_EQ(cdm().unitOf("A").usStatus, kUnitInoperative);
+  const auto statusAfterReset = [&] {
+    EXPECT_EQ(reset(), 0);
+    return static_cast<int>(cdm().unitOf("A").usStatus);
+  };
+  EXPECT_EQ(statusAfterReset(), kUnitInoperative);
+  EXPECT_EQ(statusAfter("SIMCST000A"), kUnitInoperative);
+  EXPECT_EQ(statusAfterReset(), kUnitOk) << "it was counted last";
+
+  EXPECT_EQ(statusAfter("ANOTHERONE"), kUnitInoperative);
   EXPECT_EQ(exchange(Service::Cdm, cdm()), 0);
   EXPECT_EQ(cdm().unitOf("A").usStatus, kUnitOk);
+  statusAfter("SIMCST000A");
+  EXPECT_EQ(statusAfterReset(), kUnitInoperative) << "another one has been counted since";
+  EXPECT_EQ(recycler->SetCashUnitInformation(Service::Cdm, cdm().count("A", 300), false), 0);
+  statusAfter("ANOTHERONE");
+  EXPECT_EQ(statusAfterReset(), kUnitInoperative) << "the device has another one's count";
 }
 
 TEST_P(Refill, AnotherCassetteTakesNoNotesUntilItIsCounted) {

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "device-control/recycler/data/record_trace.h"
+#include "device-control/recycler/rules/logical_units.h"
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/recycler/units/rule_options.h"
@@ -210,8 +211,13 @@ void UnitChecks::CheckChangedCashUnit() {
   const auto rule = outOfService(host_.options);
   if (rule.options().waits) return;
   const auto record = units_.record().access();
+  const auto standIn = UnitRoles(*record).standIn();  // nobody knows whose notes it holds
   for (std::size_t place = 0; place < record->physicalUnits.size(); ++place) {
-    if (!rule.seenAgain(record->physicalUnits[place])) continue;
+    auto& unit = record->physicalUnits[place];
+    const auto* known = place < kCassettes && place != standIn ? lastCounted(*record, place) : nullptr;
+    if (OutOfService::isUncounted(unit) && known && isSameCassette(*known, unit) && known->ulValues == unit.ulValues)
+      OutOfService::counted(unit);
+    if (!rule.seenAgain(unit)) continue;
     units_.clearInoperableCountsInReset(place);
     isSendRequested_ = true;
   }

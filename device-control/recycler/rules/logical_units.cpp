@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "device-control/recycler/rules/out_of_service.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/support/vorn_trace.h"
 #include "platform/text.h"
@@ -113,7 +114,9 @@ class Mapper {
                     printable(now));
       before = now;
     };
-    if (options_.followNewCassettes) {
+    // Nobody has counted what is there now: the copy remembers what was counted last.
+    const bool remembers = OutOfService::isUncounted(physical) && !OutOfService::isUncounted(held);
+    if (options_.followNewCassettes && !remembers) {
       takeOver(held.serialNumber, physical.serialNumber, "SerialNum");
       takeOver(held.CstType, physical.CstType, "CstType");
     }
@@ -121,15 +124,17 @@ class Mapper {
     const bool areSameNotes =
         notes.size() == physical.noteNumbers.size() &&
         std::ranges::all_of(notes, [&](const auto& note) { return physical.noteNumbers.find(note.usNoteID); });
-    if (isSameCassette(held, physical) && haveSameUse(held, physical) && areSameNotes) {
+    if (isSameCassette(held, physical) && haveSameUse(held, physical) && areSameNotes && !remembers) {
       unit.szCurrencyID = currencyOf(physical.noteNumbers, unit);
       held = physical;
       return;
     }
     // The device may have taken an operator's counts for another cassette in an exchange that has failed.
+    if (remembers && held.ulCount != physical.ulCount) OutOfService::uncounted(held);
     copyCounts(physical, held);
     if (!areSameNotes) held.noteNumbers = notes;
-    if (physical.usPStatus == kUnitMissing || held.usPStatus == kUnitMissing || held.usPStatus <= kUnitEmpty)
+    if (remembers || physical.usPStatus == kUnitMissing || held.usPStatus == kUnitMissing ||
+        held.usPStatus <= kUnitEmpty)
       held.usPStatus = physical.usPStatus;
   }
 
@@ -236,6 +241,33 @@ int combinedStatus(int current, int next) {
     case kUnitInoperative: return next <= kUnitEmpty ? next : current;
     default: return next == kUnitMissing ? current : next;
   }
+}
+
+const PCUINFO* lastCounted(const OPERATIONINFO& record, std::size_t cassette) {
+  const auto& unit = record.physicalUnits[cassette];
+  for (const auto* table : {&record.cdmUnits, &record.cimUnits})
+    for (const auto& logical : table->units)
+      for (const auto& held : logical.physicalUnits)
+        if (held.szPositionName == unit.szPositionName && held.ulCount == unit.ulCount &&
+            !OutOfService::isUncounted(held) && !OutOfService::hasNoValue(held))
+          return &held;
+  return nullptr;
+}
+
+void keepLastCounted(const OPERATIONINFO& before, OPERATIONINFO& record) {
+  for (auto* table : {&record.cdmUnits, &record.cimUnits})
+    for (auto& logical : table->units)
+      for (auto& held : logical.physicalUnits) {
+        const auto place = unitAtPosition(record.physicalUnits, held.szPositionName);
+        if (!place || *place >= kCassettes || !OutOfService::isUncounted(record.physicalUnits[*place])) continue;
+        const auto* last = lastCounted(before, *place);
+        if (!last) continue;
+        const auto now = held;
+        held = *last;
+        copyCounts(now, held);
+        held.szUnitID = now.szUnitID;
+        held.usPStatus = now.usPStatus;
+      }
 }
 
 void mapUnits(Service service, const PhysicalUnits& physical, const NoteTypes& types, const MappingOptions& options,

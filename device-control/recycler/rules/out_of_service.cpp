@@ -46,6 +46,12 @@ void OutOfService::unaccountable(PCUINFO& unit) const {
   if (!options_.waits) unit.bManipulated = 0;
 }
 
+void OutOfService::counted(PCUINFO& unit) {
+  const bool isBroken = unit.usInopMark != 0;
+  unit.usInopMark = isBroken ? kBroken : 0;
+  unit.bINOP = isBroken;
+}
+
 bool OutOfService::seenAgain(PCUINFO& unit) const {
   if (options_.waits) return false;
   const bool isBroken = unit.usInopMark != 0, isBack = wasOut(unit);

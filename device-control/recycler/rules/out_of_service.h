@@ -5,7 +5,9 @@
 //
 //   it was out of the device                                  until an exchange; no reason where cassettes don't wait
 //                                                             for one
-//   another cassette has come, which nobody has counted       until an exchange, unless the options let it go on
+//   another cassette has come, which nobody has counted       until an exchange, unless the options let it go on, or
+//                                                             until the one that was counted last is back
+//   it is for notes of another value now                      until an exchange
 //   it is broken: the device says so, too many of its notes   until an exchange after it was out, or until another try
 //   were rejected, or its ID stands twice                     goes well. If cassettes don't wait, it is enough that it
 //                                                             was out
@@ -50,6 +52,7 @@ class OutOfService {
   static void valued(PCUINFO& unit, bool hasValue) { unit.bNotConfiged = !hasValue; }
 
   // What brings it back.
+  static void counted(PCUINFO& unit);                          // the one that was counted last is there again
   bool seenAgain(PCUINFO& unit) const;                         // by a start or a reset. True: it was out, and goes on
   static void exchanged(PCUINFO& unit, bool isEmpty);          // an empty one may go on whatever was the matter
   static void tried(PCUINFO& unit) { unit.bINOP = 0; }         // the device may use it again,

@@ -18,6 +18,8 @@ struct Story {
       {"new", [this] { rule.replaced(unit, nullptr); }},       // another cassette comes,
       {"moved", [this] { rule.replaced(unit, &elsewhere); }},  // or one from another place,
       {"moved-uncounted", [this] { OutOfService().replaced(elsewhere, nullptr), rule.replaced(unit, &elsewhere); }},
+      {"back", [this] { rule.replaced(unit, nullptr), OutOfService::counted(unit); }},  // the one that was counted last
+      {"revalued", [this] { OutOfService::uncounted(unit); }},
       {"seen", [this] { rule.seenAgain(unit); }},
       {"broken", [this] { OutOfService::broken(unit); }},
       {"unaccountable", [this] { rule.unaccountable(unit); }},
@@ -51,6 +53,9 @@ TEST(OutOfService, Stories) {
       {"out new seen exchanged", "9990", "0550", "0000", "0550"},
       {"out moved seen exchanged", "9990", "0550", "0000", "0000"},
       {"new out seen exchanged", "9990", "5550", "0000", "5550"},
+      {"new back seen", "999", "500", "000", "500"},
+      {"revalued seen exchanged", "990", "550", "550", "550"},
+      {"broken revalued seen exchanged", "5990", "5550", "5550", "5550"},
       {"moved-uncounted seen exchanged", "990", "550", "000", "550"},
       {"new broken out seen exchanged", "99990", "55550", "05500", "55550"},
       {"broken exchanged tried", "550", "550", "550", "550"},

@@ -175,13 +175,14 @@ void CashUnits::follow(OPERATIONINFO& record, const UnitNews& news) {
     if (isSameCassette(old, unit)) return haveSameUse(old, unit);
     return !OutOfService::hasNoValue(old) || OutOfService::hasNoValue(unit);
   });
-  if (news.mapsAnew || mapsAnew_ || !showsAsBefore || !CheckLcuTableIntegrity(record))
-    record.cimUnits = record.cdmUnits = {};
+  const bool mapsAnew = news.mapsAnew || mapsAnew_ || !showsAsBefore || !CheckLcuTableIntegrity(record);
+  if (mapsAnew) record.cimUnits = record.cdmUnits = {};
   mapsAnew_ = false;
   maxima_ = maximaOf(options_);
   judgeStatus(record, news.told.sensors);
   if (!news.isTest) booking_.standIn.checkSerialNumber(record.physicalUnits, UnitRoles(record), outOfService(options_));
   mapUnits(record);
+  if (mapsAnew) keepLastCounted(*before, record);
   constexpr std::string_view kTag = "CMarsk::UpdateCashUnitInfo";
   TraceCdmCashUnitInfo(kTag, "## PCUInfo", record.physicalUnits);
   TraceCimCashInfo(kTag, "## CIM CUInfo:", record.cimUnits);
@@ -208,9 +209,11 @@ void CashUnits::mapUnits(OPERATIONINFO& record) {
 }
 
 void CashUnits::mapAnew(OPERATIONINFO& record, bool dispenserToo) {
+  const auto before = std::make_unique<OPERATIONINFO>(record);
   record.cimUnits = {};
   if (dispenserToo) record.cdmUnits = {};
   mapUnits(record);
+  keepLastCounted(*before, record);
 }
 
 // An operator's counts and locks.
