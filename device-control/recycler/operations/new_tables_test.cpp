@@ -230,6 +230,20 @@ TEST_P(CassetteSettings, CountOnceOptionsHaveChanged) {
   EXPECT_EQ(differences(), "");
 }
 
+TEST_P(CassetteSettings, NotesOfAnotherValueAreCountedAlsoAfterATimeWithout) {
+  startReady();
+  const auto statusWith = [&](std::string_view notes, int value) {
+    useFor("B", "0100", notes, value);
+    set("dwServiceVersion", record()->serviceVersion == 0x10 ? 0x311 : 0x310);
+    startReady();
+    return static_cast<int>(cdm().unitOf("B").usStatus);
+  };
+  EXPECT_EQ(statusWith("", 0), kUnitNoValue);
+  EXPECT_EQ(statusWith("1/2/1", 50), kUnitOk);
+  EXPECT_EQ(statusWith("", 0), kUnitNoValue);
+  EXPECT_EQ(statusWith("1/3/1", 20), kUnitManipulated);
+}
+
 TEST_P(CassetteSettings, LimitsFillGapsWhenOnlyTheNotesAreOthers) {
   limit("dwMaxCassetteA", 1700);
   startReady();

@@ -22,6 +22,8 @@ constexpr std::pair<U32 LCUINFO::*, U32 PCUINFO::*> kSums[] = {{&LCUINFO::ulCash
                                                                {&LCUINFO::ulRejectCount, &PCUINFO::ulRejectCount},
                                                                {&LCUINFO::ulMinimum, &PCUINFO::ulMinimum}};
 
+bool isCounted(const PCUINFO& unit) { return !OutOfService::isUncounted(unit) && !OutOfService::hasNoValue(unit); }
+
 int logicalType(Service service, int physicalType) {
   constexpr struct {
     PhysicalType physical;
@@ -115,7 +117,7 @@ class Mapper {
       before = now;
     };
     // Nobody has counted what is there now: the copy remembers what was counted last.
-    const bool remembers = OutOfService::isUncounted(physical) && !OutOfService::isUncounted(held);
+    const bool remembers = !isCounted(physical) && isCounted(held);
     if (options_.followNewCassettes && !remembers) {
       takeOver(held.serialNumber, physical.serialNumber, "SerialNum");
       takeOver(held.CstType, physical.CstType, "CstType");
@@ -248,9 +250,7 @@ const PCUINFO* lastCounted(const OPERATIONINFO& record, std::size_t cassette) {
   for (const auto* table : {&record.cdmUnits, &record.cimUnits})
     for (const auto& logical : table->units)
       for (const auto& held : logical.physicalUnits)
-        if (held.szPositionName == unit.szPositionName && held.ulCount == unit.ulCount &&
-            !OutOfService::isUncounted(held) && !OutOfService::hasNoValue(held))
-          return &held;
+        if (held.szPositionName == unit.szPositionName && held.ulCount == unit.ulCount && isCounted(held)) return &held;
   return nullptr;
 }
 
@@ -259,7 +259,7 @@ void keepLastCounted(const OPERATIONINFO& before, OPERATIONINFO& record) {
     for (auto& logical : table->units)
       for (auto& held : logical.physicalUnits) {
         const auto place = unitAtPosition(record.physicalUnits, held.szPositionName);
-        if (!place || *place >= kCassettes || !OutOfService::isUncounted(record.physicalUnits[*place])) continue;
+        if (!place || *place >= kCassettes || isCounted(record.physicalUnits[*place])) continue;
         const auto* last = lastCounted(before, *place);
         if (!last) continue;
         const auto now = held;

@@ -1,6 +1,7 @@
 #include "device-control/recycler/units/unit_table.h"
 
 #include "device-control/recycler/data/areas.h"
+#include "device-control/recycler/rules/logical_units.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/recycler/units/cassette_ids.h"
 #include "device-control/recycler/units/rule_options.h"
@@ -142,7 +143,7 @@ class Follower {
       unit.serialNumber = kSerialOfUnseen;  // not the one that was there
     } else {
       findNotes(unit, place, isSame, out);
-      if (isSame && isForOthers(before, unit))
+      if (isSame && isForOthers(place, unit))
         OutOfService::uncounted(unit);
       else if (isKnown && !isSame && !out)
         demandCount(unit, place);
@@ -174,10 +175,14 @@ class Follower {
   }
 
   // What the device counts in there are notes of another value.
-  bool isForOthers(const PCUINFO& before, const PCUINFO& unit) const {
+  bool isForOthers(std::size_t place, const PCUINFO& unit) const {
+    const auto& before = before_[place];
     if (OutOfService::hasNoValue(unit) || takesAllNotes(unit)) return false;
-    // What was counted without a value, the device keeps under no kind of note.
-    if (OutOfService::hasNoValue(before)) return before.noteNumbers.countOf(0) != 0;
+    if (OutOfService::hasNoValue(before)) {
+      const auto* last = lastCounted(record_, place);
+      // What was counted without a value, the device keeps under no kind of note.
+      return before.noteNumbers.countOf(0) != 0 || (last && last->ulValues != unit.ulValues);
+    }
     if (before.ulValues == 0 && before.ulCount == 0) return false;
     const auto *typeBefore = typeOfNotes(before), *type = typeOfNotes(unit);
     return before.ulValues != unit.ulValues || !typeBefore || !type || typeBefore->currency != type->currency;
