@@ -7,31 +7,31 @@ void AnswerLedger::opened() {
   slowest_ = {};
   heard_.reset();
   decidedAt_.reset();
-  inherited_ = Inherited::Perhaps;
+  heirs_ = Heirs::All;
 }
 
-// The first answer since the opening named no command, so it may have been one for an earlier program. Then the right
-// one is still on its way. A usual command can't be held up for long by that; a grave one can.
+// Before a grave command, by the rows of the table.
 AnswerLedger::Time AnswerLedger::clearAt(const Command& next) const {
-  Time end;
-  if (!next.isGrave || !heard_) return end;
-  if (!decidedAt_) end = *heard_ + waits_.late;  // that was for a command that was given up, and may come twice
-  if (owesAlike(next)) end = *heard_ + settling();
-  if (!namesCode_ && inherited_ != Inherited::Nothing)
-    end = std::max(end, *heard_ + std::min(waits_.silence, std::max(waits_.late, 2 * slowest_)));
-  return end;
+  if (!next.isGrave || !heard_) return {};
+  milliseconds wait{};
+  if (!namesCode_ && heirs_ != Heirs::None) wait = std::min(waits_.silence, std::max(waits_.late, 2 * slowest_));
+  const bool wasGivenUp = !decidedAt_;  // the command of the last answer, which may have a copy
+  if (wasGivenUp) wait = std::max(wait, waits_.late);
+  const bool owesLateOne = owesAlike(next);
+  if (owesLateOne) wait = silence();
+  return wait == milliseconds(0) ? Time() : *heard_ + wait;
 }
 
 // A device that needs longer for each of its answers may owe the next one for as long again.
-AnswerLedger::milliseconds AnswerLedger::settling() const {
+AnswerLedger::milliseconds AnswerLedger::silence() const {
   return std::max(waits_.silence, std::min(waits_.longest, 2 * slowest_));
 }
 
 void AnswerLedger::sent(const Command& command, Time now) {
-  if (heard_ && now >= *heard_ + settling()) owed_.clear();
+  if (heard_ && now >= *heard_ + silence()) owed_.clear();
   if (decidedAt_ && now >= *decidedAt_) {
     for (Owed& answer : owed_) answer.isSure = false;
-    inherited_ = std::max(inherited_, command.isGrave ? Inherited::Nothing : Inherited::Hardly);
+    heirs_ = std::max(heirs_, command.isGrave ? Heirs::None : Heirs::Grave);
   }
   inSeries_ = isSeries(now);
   heard_.reset();
@@ -42,17 +42,17 @@ void AnswerLedger::sent(const Command& command, Time now) {
 }
 
 AnswerLedger::Verdict AnswerLedger::heard(std::optional<Byte> code, Time now, bool isCopy) {
-  const bool overtook = owesEarlier();
+  const bool mayBeLate = owesEarlier();
   hasCopy_ |= isCopy && hasLateOne_;
   const bool isForeign = namesCode_ && code && *code != present_.code;
   tickOff(isForeign ? *code : present_.code, now);
-  const bool isEarlier = !isForeign && present_.isGrave && owesAlike(present_);
-  hasLateOne_ |= overtook || isEarlier;
-  if (isForeign || isEarlier) {
+  const bool isLate = !isForeign && present_.isGrave && owesAlike(present_);  // a grave command takes no chance
+  hasLateOne_ |= mayBeLate || isLate;
+  if (isForeign || isLate) {
     if (decidedAt_ && owesAlike(present_)) decidedAt_ = now + waits_.late;  // the device was busy with this one
     return {Verdict::DropIt, decidedAt_.value_or(now)};
   }
-  const auto wait = hasCopy_ && present_.isGrave ? settling() : overtook || hasCopy_ ? waits_.late : patience();
+  const auto wait = waitBehindAnswer(mayBeLate);
   decidedAt_ = now + wait;
   return {wait == milliseconds(0) ? Verdict::Yours : Verdict::WaitUntil, *decidedAt_};
 }
@@ -62,12 +62,14 @@ void AnswerLedger::brokeOff(Time now) {
   owed_.push_back({present_.code, now, true});
 }
 
-// How long another answer may take, though no earlier command is known to wait for one.
-AnswerLedger::milliseconds AnswerLedger::patience() const {
-  const bool mayInherit = inherited_ == Inherited::Perhaps;
-  if (mayInherit && !namesCode_) return std::clamp(slowest_, waits_.inherited, waits_.late);
-  const bool isOwn = inSeries_ && !owesAlike(present_) && !mayInherit && !present_.isGrave;
-  return isOwn ? milliseconds(0) : waits_.glance;
+// By the rows of the table, from the last to the first.
+AnswerLedger::milliseconds AnswerLedger::waitBehindAnswer(bool mayBeLate) const {
+  if (hasCopy_) return present_.isGrave ? silence() : waits_.late;
+  if (mayBeLate) return waits_.late;
+  const bool mayBeInherited = heirs_ == Heirs::All;
+  if (mayBeInherited && !namesCode_) return std::clamp(slowest_, waits_.inherited, waits_.late);
+  const bool needsNoGlance = inSeries_ && !owesAlike(present_) && !mayBeInherited && !present_.isGrave;
+  return needsNoGlance ? milliseconds(0) : waits_.glance;
 }
 
 bool AnswerLedger::owesEarlier() const {

@@ -7,6 +7,19 @@
 //   once it went out   tell `sent`, also when the bus reports a failure: the device may have taken it
 //   for each answer    `heard` says whether it is the command's own
 //
+// Another answer may still come beside the right one. So an answer counts only when no other has followed it for a
+// while, and before a grave command, such as a download, there is a wait, too. Their lengths are those of `Waits`:
+//
+//   it is       why it may come                                     behind an answer           before a grave command
+//   stray       nobody asked for it                                 glance; none in a series
+//   inherited   the first answer was for an earlier program         inherited to late          late to silence
+//   late        a command was given up, or its answer was cut       late                       silence to longest
+//   a copy      a late one may come twice                           late; if the command is    late
+//                                                                   grave, silence to longest
+//
+// Where it says "to", a device that is slow with its answers gets longer. Answers that tell their codes aren't
+// inherited.
+//
 // It needs a right answer to follow a late one within `Waits::late`. If it takes longer, nobody can tell the two apart.
 // It is also wrong when two commands in a row are given up, and the first one's answer comes twice.
 #pragma once
@@ -25,7 +38,7 @@ class AnswerLedger {
   struct Waits {
     milliseconds glance{5};        // an empty pipe stays so for this time
     milliseconds series{50};       // a command that follows an answer so soon belongs to a quick series
-    milliseconds inherited{200};   // from an answer for an earlier program to our own, unless the device is slow
+    milliseconds inherited{200};   // from an inherited answer to the right one
     milliseconds late{1'000};      // from a late answer to the right one
     milliseconds silence{10'000};  // a device that has answered and then keeps silent so long owes nothing
     milliseconds longest{20'000};  // nor does a slow one; no client waits longer for its command to go out
@@ -46,10 +59,9 @@ class AnswerLedger {
   // `namesCode`: each answer tells the code of its command.
   AnswerLedger(bool namesCode, const Waits& limits) : namesCode_(namesCode), waits_(limits) {}
 
-  void opened();  // an earlier program may have left answers behind
-  // An answer that nobody asked for may lie ready, or come right before the right one. So each command has a `glance`
-  // at the pipe before it goes out and behind its answer. In a quick series, where answers tell their codes, it is
-  // enough to drop what lies ready before each command: an answer that came twice.
+  void opened();  // from now on answers may be inherited
+  // A stray answer may also lie ready before a command, which therefore has a `glance` at the pipe before it goes out.
+  // In a quick series, where answers tell their codes, it is enough to drop what lies ready: an answer that came twice.
   bool isSeries(Time now) const {
     return namesCode_ && decidedAt_ && now >= *decidedAt_ && now < *decidedAt_ + waits_.series;
   }
@@ -59,7 +71,7 @@ class AnswerLedger {
   // `code`: as the answer tells it; a sealed one doesn't. `isCopy`: it says the same as one before it, which may have
   // come twice.
   Verdict heard(std::optional<Byte> code, Time now, bool isCopy = false);
-  // The answer that `heard` took for the present command's own was cut. It may come again, whole.
+  // The answer that `heard` took for the present command's own was cut. It may come late, whole.
   void brokeOff(Time now);
   // A command before the present one surely waits for an answer that would look like it.
   bool owesEarlier() const;
@@ -70,11 +82,12 @@ class AnswerLedger {
     Time since;
     bool isSure;  // else a later command was answered, and this one's answer is probably lost
   };
-  enum class Inherited { Perhaps, Hardly /* a command was answered since */, Nothing };
+  // Which commands still wait for an inherited answer: each until one is answered, a grave one until one has waited.
+  enum class Heirs { All, Grave, None };
 
   bool owesAlike(const Command& command) const;
-  milliseconds settling() const;
-  milliseconds patience() const;
+  milliseconds silence() const;
+  milliseconds waitBehindAnswer(bool mayBeLate) const;
   void tickOff(Byte code, Time now);
 
   const bool namesCode_;
@@ -85,7 +98,7 @@ class AnswerLedger {
   std::optional<Time> heard_;      // the last answer, unless a command has followed it
   std::optional<Time> decidedAt_;  // whether that one is the present command's own
   bool inSeries_ = false;          // the present command
-  bool hasLateOne_ = false;        // an earlier command's answer came during this one
-  bool hasCopy_ = false;           // perhaps twice: then each that follows may still be an earlier one's
-  Inherited inherited_ = Inherited::Perhaps;
+  bool hasLateOne_ = false;        // a late answer came during this command
+  bool hasCopy_ = false;           // perhaps twice: then each that follows may still be late
+  Heirs heirs_ = Heirs::All;
 };
