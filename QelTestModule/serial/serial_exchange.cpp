@@ -114,7 +114,7 @@ void SerialExchange::takeFrame(std::vector<Byte> frame, bool isBeforeAck, Steps&
 bool SerialExchange::isLate(bool isRepeat) const {
   if (owesReply_ || (isRepeat && hasDropped_ && frames_ > 0)) return true;
   if (isAcknowledged_) return false;
-  if (awaited_ == Awaited::Reply) return paysOut_;
+  if (enquiries_ > 0) return paysOut_;
   return !skipsAcks_ || owesAck_ || isRepeat || (paysOut_ && isDoubtful_);
 }
 

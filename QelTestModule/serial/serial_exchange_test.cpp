@@ -98,6 +98,7 @@ TEST(SerialExchange, SaysWhatComesNext) {
       {"P . . . V a x . P a y", "F E E 22 F E A X F E AY", "the device was off, so no other follows"},
       {"V . . . V a x . P a y", "F F F 22 F E A X F E AY"},
       {"P . . . P ax . P ax", "F E E 22 F A 22 F AX"},
+      {"V . . . V ax ay . P ax", "F F F 22 F A A Y F AX", "each copy of the first frame is answered"},
       {"V a x V . . . V a x P a y", "F E AX F F F 22 F E AX F E AY"},
       {"V a x V x a y", "F E AX F A E AY"},
       {"V a x V x . x V y", "F E AX F A F AX F AY", "it answers without an ACK, and sometimes the same"},
