@@ -39,8 +39,10 @@ SerialExchange::Steps SerialExchange::hear(const Link& link, std::span<const Byt
   Steps steps;
   incoming_.insert(incoming_.end(), burst.begin(), burst.end());
   if (!take(link, steps) || !isWaiting()) return steps;
-  if (isDoubtful_ || !incoming_.empty())
-    awaited_ = Awaited::Reply;  // one came with the ACK, so the device waits for no enquiry
+  // One came with the ACK, so the device waits for no enquiry. Behind a payout's a silence would settle nothing: the
+  // device may still be paying.
+  if ((isDoubtful_ && !paysOut_) || !incoming_.empty())
+    awaited_ = Awaited::Reply;
   else
     enquire(steps);
   return steps;
