@@ -467,12 +467,34 @@ struct ForgedSensors : testing::Test {
 };
 
 TEST_F(ForgedSensors, DontDenyAPayoutThatIsGiven) {
-  EXPECT_EQ(terminal.result(302, payoutOf(380, "USD", 1, false)), 0);
-  isEmpty = true;
-  EXPECT_TRUE(eventually([&] { return terminal.ask(301)["lppPositions"][0]["fwPositionStatus"] == 0; }));
-  EXPECT_EQ(terminal.result(303, kAnywhere), 0);
-  EXPECT_EQ(bench.machine.takeNotes(), 6);
-  EXPECT_EQ(state(), 3);
+  for (const bool isTold : {true, false}) {
+    SCOPED_TRACE(isTold);
+    if (!isTold) bench.loseAnswer('7');
+    EXPECT_EQ(terminal.result(302, payoutOf(380, "USD", 1, false)), isTold ? 0 : -14);
+    isEmpty = true;
+    EXPECT_TRUE(eventually([&] { return terminal.ask(301)["lppPositions"][0]["fwPositionStatus"] == 0; }));
+    EXPECT_EQ(terminal.result(303, kAnywhere), 0);
+    EXPECT_EQ(bench.machine.takeNotes(), 6);
+    EXPECT_EQ(state(), 3);
+    isEmpty = false;
+    bench.heal();
+    EXPECT_EQ(terminal.result(321), 0);
+  }
+}
+
+TEST_F(ForgedSensors, GiveNoPayoutToTheNextCustomer) {
+  for (const int command : {302, 307, 1306}) {
+    SCOPED_TRACE(command);
+    const int before = bench.notesIn(0);
+    EXPECT_EQ(terminal.result(302, payoutOf(380, "USD", 1, false)), 0);
+    isEmpty = true;
+    EXPECT_TRUE(eventually([&] { return terminal.ask(301)["lppPositions"][0]["fwPositionStatus"] == 0; }));
+    EXPECT_NE(terminal.result(command, command == 302 ? payoutOf(100, "USD") : kAnywhere), 0);
+    EXPECT_EQ(bench.machine.takeNotes(), 0);
+    isEmpty = false;
+    EXPECT_EQ(terminal.result(321), 0);
+    EXPECT_EQ(bench.notesIn(0), before - 3);
+  }
 }
 
 // The code is that of a device in the clear.

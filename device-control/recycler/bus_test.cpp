@@ -1,6 +1,8 @@
 // The recycler through the built communication library, with the program `simulator` at the other end of the bus.
 #include <gtest/gtest.h>
 
+#include <atomic>
+
 #include "device-control/recycler/marsk.h"
 #include "device-control/recycler/testing/firmware_images.h"
 #include "device-control/recycler/testing/marsk_settings.h"
@@ -153,6 +155,16 @@ struct Keys {
   }
 };
 
+struct LyingMarsk : SimulatedMarsk {
+  using SimulatedMarsk::SimulatedMarsk;
+  std::atomic<bool> deniesSlot = false;  // in the polls, as somebody at the cable can have it
+  std::vector<Byte> sensors() override {
+    auto sensors = SimulatedMarsk::sensors();
+    if (deniesSlot) sensors[5] = sensors[7] = 0;
+    return sensors;
+  }
+};
+
 // A device of the field takes orders only over its secure channel, the old or the new one.
 class SecureBus : public Keys, public testing::TestWithParam<std::tuple<int, int>> {
  protected:
@@ -169,7 +181,7 @@ class SecureBus : public Keys, public testing::TestWithParam<std::tuple<int, int
     return machine.with([&](marsk::State& state) { return countOf(state.units[unit].notes); });
   }
 
-  SimulatedMarsk machine;
+  LyingMarsk machine;
   SecurePeer peer;
   UsbEndpoint endpoint{machine, kCommonFraming, &peer};
   const Plug plug{endpoint, root / "usb", {"qel GVorn"}};
@@ -227,6 +239,34 @@ TEST_P(SecureBus, ACutWriteCostsAMoment) {
   cut("IAB");
   EXPECT_EQ(recycler.Reset(kResetDispenserDefault, 1, {.area = kToRetractUnit}), 0);
   EXPECT_EQ(recycler.Dispense({10}, false, delivered), 0);
+}
+
+// The next customer would get it on top of his own.
+TEST_P(SecureBus, APayoutThatThePollsDenyIsNotForgotten) {
+  machine.with([](marsk::State& state) { state.namesNotes = false; });  // in its answers
+  ASSERT_EQ(recycler.Initialize(true, false), 0);
+  const auto reset = [&] { return recycler.Reset(kResetDispenserDefault, 1, {.area = kToRetractUnit}); };
+  const auto pays = [&] { return recycler.Dispense({2}, false, delivered); };
+  ASSERT_EQ(pays(), 0);
+  machine.deniesSlot = true;
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(pays(), xfs::kHardwareError);
+    EXPECT_EQ(recycler.OpenShutter(kForInsertion, false), xfs::kHardwareError);
+    EXPECT_FALSE(machine.with([](marsk::State& state) { return state.shutterOpen; }));
+    EXPECT_EQ(reset(), 0) << "it finds nothing";
+  }
+  EXPECT_EQ(notesIn(0), 998);
+  machine.deniesSlot = false;
+  EXPECT_EQ(reset(), 0);
+  ASSERT_EQ(pays(), 0);
+
+  // Somebody has emptied the slot by hand.
+  machine.with([](marsk::State& state) { state.shutterOpen = true; });
+  EXPECT_EQ(machine.takeNotes(), 2);
+  machine.with([](marsk::State& state) { state.shutterOpen = false; });
+  EXPECT_EQ(recycler.OpenShutter(kForInsertion, false), 0);
+  EXPECT_EQ(recycler.CloseShutter(kPlainMove, true, false), 0);
+  EXPECT_EQ(pays(), 0);
 }
 
 }  // namespace

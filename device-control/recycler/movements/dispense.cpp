@@ -21,6 +21,7 @@ Dispenser::Dispenser(const Context& context, CommandSet& commands, Recovery& rec
       rotation_(context.rotation),
       runner_(context.runner),
       control_(commands.control),
+      system_(commands.system),
       commands_(commands.dispense),
       recovery_(recovery),
       shutters_(shutters),
@@ -42,6 +43,7 @@ std::optional<DispensePlan> Dispenser::plan(const NoteCounts& requested) const {
 
 int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered) {
   TraceULongArray(kTag, "## Denomi ReqCount:", requested);
+  if (stillWaits()) return xfs::kHardwareError;
   state_.dispensing = true;
   state_.lastFailures = 0;
   state_.items.clear();
@@ -123,7 +125,9 @@ int Dispenser::Present() {
 }
 
 int Dispenser::OpenShutter(std::uint16_t position, bool adjustError) {
-  if (!hasWaitingNotes()) {
+  const auto waiting = lookForWaiting();
+  if (waiting == Waiting::Denied) return xfs::kHardwareError;
+  if (waiting == Waiting::Nothing) {
     forgetPutAway();
     return shutters_.open(position, adjustError);
   }
@@ -178,15 +182,28 @@ bool Dispenser::doubtPresented() {
 // sensors, and somebody at the cable can change those. False: the record can't be written.
 bool Dispenser::expectGiven() {
   const bool isDenied = units_.record().access()->presentState == kNotPresented;
-  return !isDenied || state_.waiting.notes == NoteCounts() || doubtPresented();
+  const bool waits = state_.waiting.isUntold || state_.waiting.notes != NoteCounts();
+  return !isDenied || !waits || doubtPresented();
 }
 
-bool Dispenser::hasWaitingNotes() {
-  if (state_.waiting.notes == NoteCounts()) return false;
+Dispenser::Waiting Dispenser::lookForWaiting() {
+  if (state_.waiting.notes == NoteCounts()) return Waiting::Nothing;
   SensorRecord sensors;
-  if (control_.readSensors(sensors) != 0 || sensors.notesInSlot()) return true;
+  if (control_.readSensors(sensors) != 0 || sensors.notesInSlot()) return Waiting::Shown;
+  if (stillWaits()) return Waiting::Denied;
   state_.waiting = {};
-  return false;
+  return Waiting::Nothing;
+}
+
+// The polls come in the clear. Somebody at the cable could have them show an empty slot, and the next customer would
+// get this payout on top of his own. So the device is asked once more, over the secure channel. No answer is no
+// "empty".
+bool Dispenser::stillWaits() {
+  if (state_.waiting.notes == NoteCounts() || !system_.isSealed()) return false;
+  const auto sealed = system_.sealedSensors();
+  if (sealed && !sealed->notesInSlot()) return false;
+  TraceError(kTag, "A payout still waits behind the shutter: a reset has to put it away");
+  return true;
 }
 
 // Somebody may put notes in now: after a kill they must not pass for a payout that was put away before.
@@ -213,7 +230,8 @@ NoteCounts Dispenser::waitingOnRecord() const {
 void Dispenser::recall() {
   if (std::exchange(hasRecalled_, true)) return;
   state_.waiting.notes = waitingOnRecord();
-  state_.waiting.isDoubted = hasWaitingNotes();  // no record tells whether a shutter has failed over them
+  // No record tells whether a shutter has failed over them.
+  state_.waiting.isDoubted = lookForWaiting() != Waiting::Nothing;
 }
 
 // Calibrates by a dispense of its own: step 1 makes ready for it, step 2 ends it.

@@ -24,7 +24,9 @@ class Dispenser {
  private:
   std::optional<DispensePlan> plan(const NoteCounts& requested) const;
   int deliver(const DispenseOrder& order, Delivered& delivered);
-  bool hasWaitingNotes();
+  enum class Waiting { Nothing, Shown, Denied /* by the polls, but they lie there */ };
+  Waiting lookForWaiting();
+  bool stillWaits();
   void forgetPutAway();
   NoteCounts waitingOnRecord() const;
   void retractUnpresented();
@@ -39,6 +41,7 @@ class Dispenser {
   Rotation& rotation_;
   CommandRunner& runner_;
   ControlCommands& control_;
+  SystemInfo& system_;
   DispenseCommands& commands_;
   Recovery& recovery_;
   Shutters& shutters_;

@@ -42,6 +42,7 @@ Recovery::Recovery(const Context& context, CommandSet& commands, UnitChecks& che
       units_(context.units),
       state_(context.state),
       control_(commands.control),
+      system_(commands.system),
       commands_(commands.retract),
       checks_(checks),
       serials_(commands.serials),
@@ -58,7 +59,7 @@ int Recovery::Reject(const RecoveryOptions& options) {
   if (result == 0) {
     const auto back = notesGained(*units_.record().access(), before);
     judgeWaiting(expected, back.total());
-    state_.waiting = {};
+    forgetWaiting(back.total());
   }
   serials_.ReportRejectedNoteValues(before);
   return result;
@@ -102,7 +103,7 @@ int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& opti
   if (result == 0) {
     const auto back = plan.way == Way::ToArea ? notesGained(*units_.record().access(), before) : seenInEscrow_;
     judgeWaiting(expected, back ? back->total() : 0);
-    if (plan.way != Way::BackToSlot) state_.waiting = {};
+    if (plan.way != Way::BackToSlot) forgetWaiting(back ? back->total() : 0);
   }
   serials_.ReportRejectedNoteValues(before);
   // Notes may have stopped anywhere: the next retract or reset begins with an initialise.
@@ -141,6 +142,13 @@ void Recovery::judgeWaiting(const Expected& expected, std::int64_t back) {
   const auto record = units_.record().access();
   record->presentState = isNoteMissing_ ? unclearPresent(options_) : expected.presentState;
   record.commit();
+}
+
+// The looks at the slot come in the clear: where they have shown nothing, notes may have stayed.
+void Recovery::forgetWaiting(std::int64_t back) {
+  const auto& notes = state_.waiting.notes;
+  const bool areBack = back >= std::accumulate(notes.begin(), notes.end(), std::int64_t{0});
+  state_.waiting = {.notes = areBack || !system_.isSealed() ? NoteCounts() : notes};
 }
 
 int Recovery::rejectAfterFailure(const RecoveryOptions& options) {

@@ -54,6 +54,7 @@ class Recovery {
   };
   Expected expectWaiting();
   void judgeWaiting(const Expected& expected, std::int64_t back);
+  void forgetWaiting(std::int64_t back);
 
   const Context& context_;
   const CQelVornProperty& options_;
@@ -61,6 +62,7 @@ class Recovery {
   CashUnits& units_;
   OperationState& state_;
   ControlCommands& control_;
+  SystemInfo& system_;
   RetractCommands& commands_;
   UnitChecks& checks_;
   SerialNumbers& serials_;
