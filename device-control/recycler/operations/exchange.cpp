@@ -217,7 +217,7 @@ bool Exchange::releaseUnits(Service service, const LogicalUnits& input) {
       released |= pulledWith(*unitAtPosition(units, copy.szPositionName), roles);
   // An operator who had it in hand and didn't empty it can't know whose notes are in there.
   if (roles.standIn() && standInNamed_) released.reset(*roles.standIn());
-  traceKnownCassettes(service, *record, true);
+  if (!options_.GetCuMANIPIfPCUMiss()) traceKnownCassettes(service, *record, true);
   for (std::size_t place = 0; place < kUnits; ++place)
     if (released[place] && units[place].usPStatus != kUnitMissing)
       OutOfService::exchanged(units[place], emptied[place]);

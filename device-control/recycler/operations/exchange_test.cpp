@@ -145,6 +145,8 @@ TEST_P(Refill, AnExchangeBringsAnotherCassetteIntoService) {
   }
   EXPECT_EQ(recycler->Dispense({1, 1}, false, delivered), 0);
   EXPECT_EQ(differences(), "");
+  EXPECT_GT(timesTraced(bench.root, "CMarsk::CreateCashUnitInfo"), 0);
+  EXPECT_EQ(timesTraced(bench.root, "CMarsk::CheckChangedCashUnit"), 0) << "only where cassettes need no exchange";
 }
 
 TEST_P(Refill, WithoutAnExchangeOnlyTheSameCassetteGoesOn) {

@@ -183,10 +183,9 @@ void CashUnits::follow(OPERATIONINFO& record, const UnitNews& news) {
   if (!news.isTest) booking_.standIn.checkSerialNumber(record.physicalUnits, UnitRoles(record), outOfService(options_));
   mapUnits(record);
   if (mapsAnew) keepLastCounted(*before, record);
-  constexpr std::string_view kTag = "CMarsk::UpdateCashUnitInfo";
-  TraceCdmCashUnitInfo(kTag, "## PCUInfo", record.physicalUnits);
-  TraceCimCashInfo(kTag, "## CIM CUInfo:", record.cimUnits);
-  TraceCimCashInfo(kTag, "## CDM CUInfo:", record.cdmUnits);
+  TraceCdmCashUnitInfo(news.traceTag(), "## PCUInfo", record.physicalUnits);
+  TraceCimCashInfo(news.traceTag(), "## CIM CUInfo:", record.cimUnits);
+  TraceCimCashInfo(news.traceTag(), "## CDM CUInfo:", record.cdmUnits);
   const bool otherUnits = record.recycleMode != before->recycleMode || record.unitMapping != before->unitMapping;
   const bool otherUse = !std::ranges::equal(units, record.physicalUnits, haveSameUse);
   if (otherUnits || (news.changedUnits && otherUse && options_.IsAllCheck4AppLock())) locks_.clear(record);

@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr std::string_view kTag = "CMarsk::UpdateCashUnitInfo";
 constexpr int kAllNations = 251;
 const Currency kAnyCurrency("***");
 
@@ -25,11 +24,12 @@ std::vector<int> allNotesOf(const NoteTypes& types, const Currency& currency) {
 }  // namespace
 
 CassetteNotes::CassetteNotes(const CQelVornProperty& options, const DeviceFacts& device, const NoteTypes& typesBefore,
-                             const NoteTypes& types, std::size_t currencies)
+                             const NoteTypes& types, std::size_t currencies, std::string_view traceTag)
     : options_(options),
       typesBefore_(typesBefore),
       types_(types),
       currencies_(currencies),
+      tag_(traceTag),
       bySwitches_(!hasExtendedInput(options, device)) {}
 
 CassetteNotes::NoteIds CassetteNotes::usual(const PCUINFO& unit, const NoteTypes& types,
@@ -42,7 +42,7 @@ int CassetteNotes::nationOf(std::size_t place, int told) const {
   const int first = firstNation(types_);
   if (told == 0 || told == first) return first;
   if (bySwitches_ || currencies_ != 1) return told;
-  TraceError(kTag, "[RC%d] NationCode is invalid. [%d]->[%d]", place + 1, told, first);
+  TraceError(tag_, "[RC%d] NationCode is invalid. [%d]->[%d]", place + 1, told, first);
   return first;
 }
 
@@ -71,7 +71,7 @@ bool CassetteNotes::keep(PCUINFO& unit, std::size_t place, int nationTold) const
 void CassetteNotes::find(PCUINFO& unit, std::size_t place, int nationTold) const {
   const int nation = nationOf(place, nationTold);
   const auto currency = nation == kAllNations ? kAnyCurrency : currencyOfNation(types_, nation);
-  TraceAlways(kTag, "Currency:%s", printable(currency));
+  TraceAlways(tag_, "Currency:%s", printable(currency));
 
   if (!bySwitches_ && unit.ulValues == 0 && unit.fwType != kTakesCashIn) {
     unit.ulValues = options_.GetCassetteValue(unit.szPositionName, "ulValues", 0);
@@ -88,7 +88,7 @@ void CassetteNotes::find(PCUINFO& unit, std::size_t place, int nationTold) const
   }
   set(unit, ids);
   if (OutOfService::hasNoValue(unit))
-    TraceWarning(kTag, "%s has no value: its nation is %d, and no note type of currency \"%s\" fits its settings",
+    TraceWarning(tag_, "%s has no value: its nation is %d, and no note type of currency \"%s\" fits its settings",
                  unit.szPositionName.view(), nation, printable(currency));
 }
 

@@ -20,7 +20,7 @@ class CassetteNotes {
  public:
   // `currencies`: how many are configured; with a single one, cassettes of another nation are taken for it.
   CassetteNotes(const CQelVornProperty& options, const DeviceFacts& device, const NoteTypes& typesBefore,
-                const NoteTypes& types, std::size_t currencies);
+                const NoteTypes& types, std::size_t currencies, std::string_view traceTag);
 
   bool followSwitches() const { return bySwitches_; }  // of the cassettes; else the settings of the host
 
@@ -43,6 +43,7 @@ class CassetteNotes {
   const NoteTypes& typesBefore_;
   const NoteTypes& types_;
   const std::size_t currencies_;
+  const std::string_view tag_;
   const bool bySwitches_;
 };
 

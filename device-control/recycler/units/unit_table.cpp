@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr std::string_view kTag = "CMarsk::UpdateCashUnitInfo";
-
 struct OtherUnit {
   std::string_view position, id;
   PhysicalType type;
@@ -43,14 +41,14 @@ UnitMaxima limitsOf(const CQelVornProperty& options, std::uint32_t (CQelVornProp
   return limits;
 }
 
-void traceBlock(std::size_t place, const CassetteBlock& block) {
-  TraceAlways(kTag, "## NationCode:%d", block.nation);
-  TraceAlways(kTag, "## RC%d: DipSwInfo[0x%02X]", place + 1, block.dip);
-  TraceAlways(kTag, "## SerialNum:%s", printable(block.serialNumber));
+void traceBlock(std::string_view tag, std::size_t place, const CassetteBlock& block) {
+  TraceAlways(tag, "## NationCode:%d", block.nation);
+  TraceAlways(tag, "## RC%d: DipSwInfo[0x%02X]", place + 1, block.dip);
+  TraceAlways(tag, "## SerialNum:%s", printable(block.serialNumber));
   std::vector<Byte> codes;
   for (const auto& code : block.codes) codes.insert(codes.end(), code.begin(), code.end());
-  TraceByteTriples(kTag, "## NoteIDBySP:", codes);
-  TraceUShortArray(kTag, positionOf(place), block.counts);
+  TraceByteTriples(tag, "## NoteIDBySP:", codes);
+  TraceUShortArray(tag, positionOf(place), block.counts);
 }
 
 class Follower {
@@ -63,15 +61,16 @@ class Follower {
         told_(news.told),
         options_(options),
         exchanged_(exchanged),
-        notes_(options, device, record.noteTypes, news.types, news.currencies),
+        tag_(news.traceTag()),
+        notes_(options, device, record.noteTypes, news.types, news.currencies, tag_),
         ownIds_(IsCassetteIdFromDevice(options, device)),
         brings_(options_.IsEnableChangeCashUnitInfo()),
         outOfService_(outOfService(options)) {}
 
   UnitTable follow() {
-    TraceAlways(kTag, "## USE Dip switch mode %d", !notes_.followSwitches());
-    TraceDump(kTag, "## DipSwitch:", told_.dipSwitches);
-    TraceDump(kTag, "## SystemResetInfo:", told_.resetInformation);
+    TraceAlways(tag_, "## USE Dip switch mode %d", !notes_.followSwitches());
+    TraceDump(tag_, "## DipSwitch:", told_.dipSwitches);
+    TraceDump(tag_, "## SystemResetInfo:", told_.resetInformation);
     findOrigins();
     table_.units = before_;
     table_.units.count = kUnits;
@@ -83,7 +82,7 @@ class Follower {
         describeOther(unit, place);
       unit.bHardwareSensors = 1;
       unit.fwItemType = (unit.fwItemType & ~kLevel2Notes) | (takesLevel2(unit, place) ? kLevel2Notes : 0);
-      TraceAlways(kTag, "szPhysicalPositionName: %s CstType:%s szUnitID: %s", unit.szPositionName.view(),
+      TraceAlways(tag_, "szPhysicalPositionName: %s CstType:%s szUnitID: %s", unit.szPositionName.view(),
                   printable(unit.CstType), unit.szUnitID.view());
     }
     return {table_.units, brings_ ? table_.origins : UnitTable().origins};
@@ -122,7 +121,7 @@ class Follower {
 
   void followCassette(PCUINFO& unit, std::size_t place) {
     const auto& block = told_.cassettes[place];
-    traceBlock(place, block);
+    traceBlock(tag_, place, block);
     if (place == kCassetteE && sharesCassetteE(options_, told_)) {
       if (unit.serialNumber != kSerialOfSharedE) unit = unseen(place);
       return describe(unit, {"CassetteE", "CST_E", kTakesCashIn}, kSerialOfSharedE);
@@ -149,7 +148,7 @@ class Follower {
         demandCount(unit, place);
     }
     if (brings_ && unit.fwItemType == kNoNotes) {
-      TraceAlways(kTag, "## index[%d]fwType[%X]fwItemType[%X]", place, unit.fwType, unit.fwItemType);
+      TraceAlways(tag_, "## index[%d]fwType[%X]fwItemType[%X]", place, unit.fwType, unit.fwItemType);
       unit.fwItemType = kOwnNotes;
     }
     if (out && unit.serialNumber == kSerialOfUnseen && (outOfService_.options().waits || notes_.followSwitches()))
@@ -239,7 +238,7 @@ class Follower {
     if (ownIds_ && !block.hasLetter()) unit.szUnitID = kBlankUnitId;
     unit.serialNumber = block.serialNumber;
     unit.CstType = block.type();
-    TraceAlways(kTag, "## UntiID:%s SerialNumber:%10.10s", unit.szUnitID.view(), printable(unit.serialNumber));
+    TraceAlways(tag_, "## UntiID:%s SerialNumber:%10.10s", unit.szUnitID.view(), printable(unit.serialNumber));
   }
 
   // What belongs to the cassette that has come. For one that is out and stands elsewhere, the place waits for the one
@@ -259,10 +258,10 @@ class Follower {
   }
 
   void demandCount(PCUINFO& unit, std::size_t place) const {
-    TraceWarning(kTag, "PCU[%d] info changed", place);
+    TraceWarning(tag_, "PCU[%d] info changed", place);
     const auto from = placeBefore(unit.serialNumber);
     outOfService_.replaced(unit, from && *from != place ? &before_[*from] : nullptr);
-    TraceAlways(kTag, "## index[%d] bINOP[%s]", place, OutOfService::isInoperative(unit) ? "INOP" : "NOT INOP");
+    TraceAlways(tag_, "## index[%d] bINOP[%s]", place, OutOfService::isInoperative(unit) ? "INOP" : "NOT INOP");
   }
 
   // One cassette may be the place for suspect notes, or several of the other units.
@@ -277,6 +276,7 @@ class Follower {
   const SystemReply& told_;
   const CQelVornProperty& options_;
   const CassetteOptions& exchanged_;
+  const std::string_view tag_;
   const CassetteNotes notes_;
   const bool ownIds_;  // cassettes tell their own unit IDs
   const bool brings_;  // a cassette brings along what belongs to it

@@ -22,6 +22,8 @@ struct UnitNews {
   bool takesLimits = false;    // options have: limits of the settings go before those of an operator
   bool changedUnits = false;   // an operator has had the cassettes in hand
   bool isTest = false;         // the vendor's test mode begins or ends: a cassette that stands in isn't looked at
+
+  std::string_view traceTag() const { return mapsAnew ? "CMarsk::CreateCashUnitInfo" : "CMarsk::UpdateCashUnitInfo"; }
 };
 
 using CassetteOptions = std::array<std::optional<CassetteOption>, kCassettes>;
