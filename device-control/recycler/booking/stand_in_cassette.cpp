@@ -89,54 +89,71 @@ void StandInCassette::renameNotes(const NoteTypes& before, const NoteTypes& now)
 bool StandInCassette::book(OPERATIONINFO& record, const UnitRoles& roles, const Report& report,
                            const CountOptions& options) {
   auto& units = record.physicalUnits;
-  const auto place = *roles.standIn();
-  auto& cassette = units[place];
-  bool isSameCassette = false;
-  if (backup && !inoperative &&
-      (cassette.usPStatus == kUnitManipulated || OutOfService::isInoperative(cassette) ||
-       cassette.szPositionName != backup->szPositionName)) {
-    isSameCassette = cassette.serialNumber == backup->serialNumber;
-    copyCounts(*backup, cassette);
-    inoperative = true;
-    TraceError(kTag, "Change CahinCast info!");
-    TraceError(kTag, "Change Status [%d] PositionName [%s] -> [%s]", cassette.usPStatus, backup->szPositionName.view(),
-               cassette.szPositionName.view());
-  }
+  auto& cassette = units[*roles.standIn()];
+  const bool wasSameOut = noticeOutage(cassette);
   if (inoperative) TraceAlways(kTag, "NotAvailableModeINOP TRUE!");
 
   if (report.gaveNotes) takeOffGiven(units, roles, report.content);
   addMoved(record, roles, report, options.countsOperations);
   reference = report.content;
-  const auto real = reference.total(), logical = sharesOf(place, units, roles).total();
-  cassette.ulInterCashInCount = real;
-  const bool isShared = real == 0 || logical != 0 || inoperative;
-  TraceNormal(kTotalTag, "Position[%d] Real Total Count[%d] Logical TotalCount [%d] Return [%d]", place, real, logical,
-              isShared);
+  cassette.ulInterCashInCount = reference.total();
+  const bool isShared = hasShares(units, roles);
   lendLimits(units, roles);
-
-  const bool emptied = (real == 0 && !inoperative) || clearRequested;
-  const bool noCashIn = (report.counters.cashIn == 0 && !inoperative) || clearRequested;
-  if (emptied) TraceNormal(kTotalTag, "index[%d] Real Count [%d] ", place, real);
-  if (noCashIn)
-    TraceNormal(kTotalTag, "index[%d] Logical CashinCount [%d] Real CashinCount [%d] ", place, cassette.ulCashInCount,
-                report.counters.cashIn);
-  for (auto* unit : sharersOf(units, roles)) {
-    if (noCashIn) unit->ulCashInCount = 0;
-    if (!emptied) continue;
-    unit->ulCount = unit->ulDispensedCount = unit->ulPresentedCount = unit->ulRejectCount = 0;
-    unit->noteNumbers.clearCounts();
-  }
+  clearEmptied(units, roles, report.counters);
   if (roles.isStoodInFor(kRetractUnit))
     record.retractOperations = options.countsOperations ? units[kRetractUnit].noteNumbers.total() : 0;
   if (roles.isStoodInFor(kRejectUnit) && options.countsOperations) record.rejectOperations = 0;
+  judgeReturn(cassette, wasSameOut, options.outOfService.options().follows);
+  return isShared;
+}
 
-  const auto follows = options.outOfService.options().follows;
-  if (follows == OutOfService::Follows::Any && inoperative && (cassette.usPStatus <= kUnitEmpty || isSameCassette)) {
-    TraceAlways(kTag, isSameCassette ? "Not Change Serial!" : "NotAvailableModeINOP FALSE!");
+// From here on its counts are those of before. True: it was out of service, and is still the same cassette.
+bool StandInCassette::noticeOutage(PCUINFO& cassette) {
+  const bool isOut = backup && (cassette.usPStatus == kUnitManipulated || OutOfService::isInoperative(cassette) ||
+                                cassette.szPositionName != backup->szPositionName);
+  if (!isOut || inoperative) return false;
+  copyCounts(*backup, cassette);
+  inoperative = true;
+  TraceError(kTag, "Change CahinCast info!");
+  TraceError(kTag, "Change Status [%d] PositionName [%s] -> [%s]", cassette.usPStatus, backup->szPositionName.view(),
+             cassette.szPositionName.view());
+  return cassette.serialNumber == backup->serialNumber;
+}
+
+// While it is out of service the units keep theirs, whatever the device counts.
+bool StandInCassette::hasShares(const PhysicalUnits& units, const UnitRoles& roles) const {
+  const auto place = *roles.standIn();
+  const auto real = reference.total(), logical = sharesOf(place, units, roles).total();
+  const bool isShared = real == 0 || logical != 0 || inoperative;
+  TraceNormal(kTotalTag, "Position[%d] Real Total Count[%d] Logical TotalCount [%d] Return [%d]", place, real, logical,
+              isShared);
+  return isShared;
+}
+
+// What the device counts as 0 is 0 for all that share it. One that is out of service waits for the exchange to say so.
+void StandInCassette::clearEmptied(PhysicalUnits& units, const UnitRoles& roles,
+                                   const OperationReply::Counters& counters) const {
+  const auto place = *roles.standIn();
+  const auto isCleared = [&](std::int64_t count) { return (count == 0 && !inoperative) || clearRequested; };
+  const bool isEmptied = isCleared(reference.total()), hasNoCashIn = isCleared(counters.cashIn);
+  if (isEmptied) TraceNormal(kTotalTag, "index[%d] Real Count [%d] ", place, reference.total());
+  if (hasNoCashIn)
+    TraceNormal(kTotalTag, "index[%d] Logical CashinCount [%d] Real CashinCount [%d] ", place,
+                units[place].ulCashInCount, counters.cashIn);
+  for (auto* unit : sharersOf(units, roles)) {
+    if (hasNoCashIn) unit->ulCashInCount = 0;
+    if (!isEmptied) continue;
+    unit->ulCount = unit->ulDispensedCount = unit->ulPresentedCount = unit->ulRejectCount = 0;
+    unit->noteNumbers.clearCounts();
+  }
+}
+
+void StandInCassette::judgeReturn(const PCUINFO& cassette, bool wasSameOut, OutOfService::Follows follows) {
+  if (follows == OutOfService::Follows::Any && inoperative && (cassette.usPStatus <= kUnitEmpty || wasSameOut)) {
+    TraceAlways(kTag, wasSameOut ? "Not Change Serial!" : "NotAvailableModeINOP FALSE!");
     inoperative = false;
   }
   if (follows == OutOfService::Follows::None) inoperative = false;  // what its record says is enough from here on
-  return isShared;
 }
 
 void StandInCassette::lendStatus(PhysicalUnits& units, const UnitRoles& roles) const {

@@ -39,4 +39,11 @@ struct StandInCassette {
   NOTENUMBERLIST reference;       // what the device counts in it
   bool inoperative = false;
   bool clearRequested = false;  // an exchange that has emptied it runs
+
+ private:
+  // The decisions of a booking, in their order.
+  bool noticeOutage(PCUINFO& cassette);
+  bool hasShares(const PhysicalUnits& units, const UnitRoles& roles) const;
+  void clearEmptied(PhysicalUnits& units, const UnitRoles& roles, const OperationReply::Counters& counters) const;
+  void judgeReturn(const PCUINFO& cassette, bool wasSameOut, OutOfService::Follows follows);
 };
