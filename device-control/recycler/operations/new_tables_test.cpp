@@ -242,6 +242,9 @@ TEST_P(CassetteSettings, NotesOfAnotherValueAreCountedAlsoAfterATimeWithout) {
   EXPECT_EQ(statusWith("1/2/1", 50), kUnitOk);
   EXPECT_EQ(statusWith("", 0), kUnitNoValue);
   EXPECT_EQ(statusWith("1/3/1", 20), kUnitManipulated);
+  bench.machine.swapCassette(1, "ANOTHERONE");
+  EXPECT_EQ(statusWith("1/2/1", 50), kUnitManipulated);
+  EXPECT_EQ(record()->physicalUnits[1].ulValues, 50) << "also for another cassette";
 }
 
 TEST_P(CassetteSettings, LimitsFillGapsWhenOnlyTheNotesAreOthers) {

@@ -68,12 +68,12 @@ bool CassetteNotes::keep(PCUINFO& unit, std::size_t place, int nationTold) const
   return true;
 }
 
-void CassetteNotes::find(PCUINFO& unit, std::size_t place, int nationTold) const {
+void CassetteNotes::find(PCUINFO& unit, std::size_t place, int nationTold, bool anew) const {
   const int nation = nationOf(place, nationTold);
   const auto currency = nation == kAllNations ? kAnyCurrency : currencyOfNation(types_, nation);
   TraceAlways(tag_, "Currency:%s", printable(currency));
 
-  if (!bySwitches_ && unit.ulValues == 0 && unit.fwType != kTakesCashIn) {
+  if (!bySwitches_ && (anew || (unit.ulValues == 0 && unit.fwType != kTakesCashIn))) {
     unit.ulValues = options_.GetCassetteValue(unit.szPositionName, "ulValues", 0);
     unit.fwType = options_.GetCassetteValue(unit.szPositionName, "fwType", kTakesCashIn);
     TraceAlways("CMarsk::GetDefaultCSTInfo", "[%d] values %d fwtype %d", place, unit.ulValues, unit.fwType);
@@ -92,11 +92,9 @@ void CassetteNotes::find(PCUINFO& unit, std::size_t place, int nationTold) const
                  unit.szPositionName.view(), nation, printable(currency));
 }
 
-void CassetteNotes::findAnew(PCUINFO& unit, std::size_t place, int nationTold) const {
+void CassetteNotes::followSettings(PCUINFO& unit, std::size_t place, int nationTold) const {
   auto found = unit;
-  found.ulValues = 0;
-  found.fwType = int{kNotFitted};
-  find(found, place, nationTold);
+  find(found, place, nationTold, true);
   if (unit.fwType != kTakesCashIn || found.fwType != kTakesCashIn || !keep(unit, place, nationTold)) unit = found;
 }
 

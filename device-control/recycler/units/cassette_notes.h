@@ -26,9 +26,11 @@ class CassetteNotes {
 
   // The same notes, and those that the new table adds to their kind. False: it has none of them.
   bool keep(PCUINFO& unit, std::size_t place, int nationTold) const;
-  void find(PCUINFO& unit, std::size_t place, int nationTold) const;  // for another cassette, or one that had none
+  // For another cassette, or one that had none. Where the settings of the host decide, a place keeps its value but for
+  // `anew`.
+  void find(PCUINFO& unit, std::size_t place, int nationTold, bool anew) const;
   // By the settings of now. A cash-in cassette keeps what the services have narrowed.
-  void findAnew(PCUINFO& unit, std::size_t place, int nationTold) const;
+  void followSettings(PCUINFO& unit, std::size_t place, int nationTold) const;
   void take(PCUINFO& unit, const CassetteOption& option) const;
   void takeAll(PCUINFO& unit) const;  // also unknown ones
 

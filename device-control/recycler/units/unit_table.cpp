@@ -157,11 +157,11 @@ class Follower {
 
   void findNotes(PCUINFO& unit, std::size_t place, bool isSame, bool out) const {
     const int nation = told_.cassettes[place].nation;
-    if (!isSame) return notes_.find(unit, place, nation);
+    if (!isSame) return notes_.find(unit, place, nation, news_.mapsAnew);
     // One that is out, or that tells no nation, has that of its notes.
     if (news_.mapsAnew && !(out && unit.fwType == kTakesCashIn))
-      return notes_.findAnew(unit, place, out || nation == 0 ? nationOfNotes(unit) : nation);
-    if (!notes_.keep(unit, place, nation)) notes_.find(unit, place, nation);
+      return notes_.followSettings(unit, place, out || nation == 0 ? nationOfNotes(unit) : nation);
+    if (!notes_.keep(unit, place, nation)) notes_.find(unit, place, nation, news_.mapsAnew);
   }
   int nationOfNotes(const PCUINFO& unit) const {
     const auto* type = typeOfNotes(unit);
