@@ -122,10 +122,10 @@ class Mapper {
       takeOver(held.serialNumber, physical.serialNumber, "SerialNum");
       takeOver(held.CstType, physical.CstType, "CstType");
     }
-    const auto notes = held.noteNumbers;
-    const bool areSameNotes =
-        notes.size() == physical.noteNumbers.size() &&
-        std::ranges::all_of(notes, [&](const auto& note) { return physical.noteNumbers.find(note.usNoteID); });
+    const bool areSameNotes = held.noteNumbers.size() == physical.noteNumbers.size() &&
+                              std::ranges::all_of(held.noteNumbers, [&](const auto& note) {
+                                return physical.noteNumbers.find(note.usNoteID);
+                              });
     if (isSameCassette(held, physical) && haveSameUse(held, physical) && areSameNotes && !remembers) {
       unit.szCurrencyID = currencyOf(physical.noteNumbers, unit);
       held = physical;
@@ -133,8 +133,9 @@ class Mapper {
     }
     // The device may have taken an operator's counts for another cassette in an exchange that has failed.
     if (remembers && held.ulCount != physical.ulCount) OutOfService::uncounted(held);
+    const auto notes = areSameNotes ? physical.noteNumbers : held.noteNumbers;
     copyCounts(physical, held);
-    if (!areSameNotes) held.noteNumbers = notes;
+    held.noteNumbers = notes;
     if (remembers || physical.usPStatus == kUnitMissing || held.usPStatus == kUnitMissing ||
         held.usPStatus <= kUnitEmpty)
       held.usPStatus = physical.usPStatus;
