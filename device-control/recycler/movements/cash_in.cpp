@@ -96,10 +96,12 @@ int Depositor::CashInEnd() {
   state_.cashInOpen = state_.cashIn.counted = false;
   serials_.ResetSerialInfoFile(SerialReset::BeforeStore);
   if (const int result = refuseOthersNotes(kTag)) return releaseDeposits(result);
-  int result = TraceFailure(kTag, "Fail to _Store with return=%d",
-                            state_.cashIn.limit.isOneNote()
-                                ? recovery_.Retract({.area = kToEscrow}, RecoveryOptions::of(host_.options))
-                                : commands_.store());
+  int result = checks_.sendInhibitMask();  // another cassette may have come since the start
+  if (result == 0)
+    result = TraceFailure(kTag, "Fail to _Store with return=%d",
+                          state_.cashIn.limit.isOneNote()
+                              ? recovery_.Retract({.area = kToEscrow}, RecoveryOptions::of(host_.options))
+                              : commands_.store());
   if (result == 0 && !(host_.options.GetThread4Ready() & kReadyByTicker))
     result = TraceFailure(kTag, "Fail to _Ready with return=%d", control_.ready(0));
   if (result != 0) state_.lastFailures |= OperationState::kStoreFailed;

@@ -196,6 +196,13 @@ TEST_P(Refill, AnotherCassetteTakesNoNotesUntilItIsCounted) {
         EXPECT_EQ(bench.notesIn(3), 100);
       }
     }
+
+    EXPECT_EQ(exchange(Service::Cdm, cdm()), 0);
+    pay_in::begin(*this);
+    pay_in::count(*this, {{10, 30}});
+    pull(3, 50, formatted("NEWCST000%d", needsExchange));
+    EXPECT_EQ(pay_in::store(*this), 0);
+    EXPECT_EQ(bench.notesIn(3), 50) << "it has come between count and store";
   }
 }
 
