@@ -439,6 +439,39 @@ TEST(OneShutter, ThatFallsShutOverALaterBundleDoesntDenyIt) {
   }
 }
 
+// The application closes it only after a 1306 that has worked.
+TEST(OneShutter, ClosesBehindACustomerWhoseNotesNobodyHasLeftToHim) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  const auto run = [&](int command, const Json& in = nullptr) { return terminal.result(command, in); };
+  const auto runWith = [&](const std::string& trouble, int command, const Json& in) {
+    world->tell("shutter " + trouble);
+    const int result = run(command, in);
+    world->tell("shutter works");
+    return result;
+  };
+  const std::pair<const char*, std::function<void()>> kWays[] = {
+      {"307", [&] { EXPECT_EQ(run(307, kAnywhere), 0); }},
+      {"a 1306 that fails", [&] { EXPECT_EQ(runWith("stays-open", 1306, nullptr), -14); }},
+      {"a 305 that can't close", [&] { EXPECT_EQ(run(1306) + runWith("wont-close", 305, kRetractUnit), -319); }},
+  };
+  for (const auto& [way, leave] : kWays) {
+    EXPECT_EQ(run(1301, Json::object()) + run(1306), 0) << way;
+    EXPECT_EQ(world->tell("insert-notes 100 1"), "1");
+    EXPECT_EQ(run(1307) + run(1302) + run(1304), 0);
+    leave();
+    EXPECT_TRUE(world->take()) << way;
+    EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; })) << way;
+    EXPECT_EQ(run(321), 0);
+  }
+
+  EXPECT_EQ(run(302, payoutOf(380, "USD", 1, false)), 0);
+  world->tell("grab-notes 6");
+  EXPECT_EQ(run(307, kAnywhere), 0);
+  EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; })) << "before anybody has looked";
+}
+
 // Somebody at the cable changes the looks at the sensors: they come in the clear.
 struct ForgedSensors : testing::Test {
   ForgedSensors() {

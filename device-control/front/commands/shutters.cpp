@@ -53,7 +53,9 @@ int openShutter(const FrontParts& parts, const Side& side, int position) {
       side.service == Service::Cim ? openForCashIn(parts, before) : parts.recycler.OpenShutter(kPlainMove, false);
   if (result == 0) {
     // After a crash in a pay-in 1306 may also give its notes back: that stays unclear.
-    if (isPayout && state != kPresentUnknown && side.service == Service::Cdm) tellPresented(parts, owner, state);
+    if (!isPayout || side.service == Service::Cim) return 0;
+    if (state != kPresentUnknown) tellPresented(parts, owner, state);
+    parts.position.presented();  // he may have taken them before anybody looks
     return 0;
   }
   const auto status = parts.view.refresh().status;

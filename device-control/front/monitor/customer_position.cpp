@@ -19,6 +19,7 @@ bool isSlotKnown(const DeviceView::Picture& picture) { return picture.status.out
 
 void CustomerPosition::begin(Watch watch) {
   watch_ = watch;
+  isForgotten_ = false;
   seen_ = view_.now().record;
 }
 
@@ -84,10 +85,9 @@ void CustomerPosition::watchForgottenNotes() {
   const auto& slot = picture.status.output;
   if (watch_ != Watch::Nothing || !holdsNotes(slot) || slot.shutter == kShutterClosed || picture.isAbnormal()) return;
   TraceWarning(kTag, "Items lie at the open shutter, and nobody watches them");
-  if (mayBePayout(owner()))
-    presented();
-  else
-    leaveToCustomer();
+  if (mayBePayout(owner())) return presented();
+  leaveToCustomer();
+  isForgotten_ = picture.record->cashIn.status != kCashInActive;
 }
 
 bool CustomerPosition::look() {
@@ -99,7 +99,8 @@ bool CustomerPosition::look() {
 }
 
 bool CustomerPosition::closesBehindCustomer() const {
-  return watch_ == Watch::Payout || (watch_ == Watch::PayIn && (isShutterOurs(host_.options) || closeWhenEmpty_));
+  const bool closesPayIn = isShutterOurs(host_.options) || closeWhenEmpty_ || isForgotten_;
+  return watch_ == Watch::Payout || (watch_ == Watch::PayIn && closesPayIn);
 }
 
 bool CustomerPosition::lookAtBundle(const std::function<bool()>& ended) {

@@ -45,7 +45,7 @@ class CustomerPosition {
   void awaitInsertion() { watchInput(true); }
 
   // Here the application closes the shutter, except after a pay-in that left notes in the slot (dwShutterControl4CIM,
-  // 0x1000 and 0x100).
+  // 0x1000 and 0x100), and over notes that no 1306 has left to him.
   void closeWhenEmpty(bool close) { closeWhenEmpty_ = close; }
 
   // A command is about to move notes or the shutter itself: the watch is over. Commands that never get that far
@@ -107,5 +107,6 @@ class CustomerPosition {
   std::shared_ptr<const OPERATIONINFO> seen_;  // the record when the watched slot was last seen
   bool insertionDue_ = true;                   // the slot was empty: notes in it are new
   bool closeWhenEmpty_ = false;
-  int failedCloses_ = 0;  // in a row
+  bool isForgotten_ = false;  // no application knows that it is to close behind the customer
+  int failedCloses_ = 0;      // in a row
 };
