@@ -252,6 +252,24 @@ TEST_P(Owners, AStoredPayInIsNotRetractedLater) {
   }
 }
 
+// A note that comes before the shutter has shut may be his own.
+TEST_P(Owners, APayInThatWasTakenBackStaysSoWhenTheNextCustomersNotesArePutAway) {
+  start();
+  for (const int command : {304, 305, 1305, 321})
+    for (const bool isShut : {true, false}) {
+      payIn("100 2");
+      EXPECT_EQ(run(1304) + run(1306), 0);
+      EXPECT_TRUE(world->take());
+      if (isShut) {
+        EXPECT_EQ(run(1307) + run(1306), 0);
+      }
+      EXPECT_EQ(world->tell("insert-notes 50 1"), "1");
+      EXPECT_EQ(run(1307), 0);
+      EXPECT_EQ(run(command, command == 321 ? Json() : kRetractUnit), 0);
+      EXPECT_EQ(terminal.ask(1307)["wStatus"], isShut ? 1 : 4) << command;
+    }
+}
+
 TEST_P(Owners, APayInThatIsOverHasNoPartInAPayoutRetractedIntoTheSlot) {
   start({{keys::kRetract, "dwRetractToCSM", 1}});
   payIn("50 3");

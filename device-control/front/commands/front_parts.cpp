@@ -72,7 +72,9 @@ ServiceReply p6Info(const FrontParts& parts) {
 }
 
 void expectPutAway(const FrontParts& parts) {
-  if (mayBeGivenBack(parts.position.owner(), parts.view.now().record->cashIn.status))
+  const auto owner = parts.position.owner();
+  if (owner == NoteOwner::NextPayIn && parts.position.wasShutEmpty()) return;
+  if (mayBeGivenBack(owner, parts.view.now().record->cashIn.status))
     parts.recycler.SetCashInStatus(kCashInUnknown, xfs::kCimRetract);
 }
 

@@ -5,6 +5,7 @@
 
 #include "device-control/front/types/cash_units.h"
 #include "device-control/support/vorn_trace.h"
+#include "device-control/support/xfs_codes.h"
 
 using Clock = std::chrono::steady_clock;
 
@@ -68,6 +69,10 @@ bool CustomerPosition::followOwner(bool leavesNotes) {
                             .payInActive = record.cashIn.status == kCashInActive,
                             .payoutWaits = record.presentState == kNotPresented,
                             .customerTakes = watch_ == Watch::Payout});
+  if (movedBy_ == xfs::kCimRollBack || leavesNotes)
+    wasShutEmpty_ = false;
+  else if (isEmpty(slot) && slot.shutter == kShutterClosed)
+    wasShutEmpty_ = true;
   return true;
 }
 

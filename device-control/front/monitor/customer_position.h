@@ -62,6 +62,8 @@ class CustomerPosition {
   void commandEnded(bool leavesNotes);
 
   NoteOwner owner();  // of the notes in the slot, as the last view shows it
+  // Since the last pay-in was given back: whoever has put notes in later isn't its customer any more.
+  bool wasShutEmpty() const { return wasShutEmpty_; }
 
   // One look by the monitor, or by a payout that comes before it. True when a payout has been taken.
   bool look();
@@ -100,6 +102,7 @@ class CustomerPosition {
 
   std::optional<NoteOwner> owner_;  // nothing before the first look
   DEVICESTATUS::Position lastSlot_;
+  bool wasShutEmpty_ = false;
   int command_ = 0;  // that runs
   int movedBy_ = 0;  // the one that has moved notes or shutter since the slot was last seen
 
