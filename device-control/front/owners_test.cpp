@@ -130,6 +130,10 @@ TEST_P(Owners, NotesThatARetractHasLeftInTheEscrowAreNoPayIns) {
   payIn("50 5");
   EXPECT_EQ(run(1305, kEscrow), 0);
   EXPECT_EQ(begin(), -14);
+  EXPECT_EQ(run(304), -316) << "they are meant to lie there";
+  EXPECT_EQ(run(305, kRetractUnit), -316);
+  restart();
+  EXPECT_EQ(run(305, kRetractUnit), -14) << "nobody knows that any more";
   EXPECT_EQ(run(1305, kRetractUnit), 0);
   payIn("20 1");
   EXPECT_EQ(terminal.ask(1307)["lpNoteNumberList"], (Json{{{"usNoteID", 3}, {"ulCount", 1}}}));

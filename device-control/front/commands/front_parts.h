@@ -10,8 +10,9 @@
 
 // It belongs to the command lock.
 struct CommandState {
-  bool exchange = false;  // an operator has begun one
-  int failedResets = 0;   // in a row
+  bool exchange = false;          // an operator has begun one
+  int failedResets = 0;           // in a row
+  bool isMeantForEscrow = false;  // what lies there: a retract was told to leave it (dwRetractToCSM 2)
 
   // Of the command that runs.
   bool unitErrorTold = false;        // it has told which cash unit failed

@@ -20,14 +20,15 @@ bool hasStuckNote(const DEVICESTATUS& status) { return status.output.transportSt
 // A reject or retract that was cut off has left its notes in the escrow: with "no items" the customer would seem to
 // have them. They may also be those of an unfinished pay-in, so they stay for a reset or the cash-in service. Those of
 // an active one are listed.
-int refuseEmptySlot(const DeviceView::Picture& picture, const char* tag, const char* why) {
+int refuseEmptySlot(const FrontParts& parts, const DeviceView::Picture& picture, const char* tag, const char* why) {
   if (hasStuckNote(picture.status))
     return refuse(tag, xfs::kHardwareError, "Items have been left in the transport: reset the device");
   const auto& cashIn = picture.record->cashIn;
   const auto owner = ownerInEscrow({.holdsNotes = !isEmpty(picture.status.cashInStacker),
                                     .payInActive = cashIn.status == kCashInActive,
                                     .payInHasCounted = !cashIn.notes.empty()});
-  if (owner == NoteOwner::Nobody || owner == NoteOwner::PayInCustomer) return refuse(tag, xfs::kNoItems, why);
+  if (owner == NoteOwner::Nobody || owner == NoteOwner::PayInCustomer || parts.state.isMeantForEscrow)
+    return refuse(tag, xfs::kNoItems, why);
   return refuse(tag, xfs::kHardwareError, "Items have been left in the escrow: reset the device");
 }
 
@@ -83,6 +84,7 @@ bool isListOfRetract(const OPERATIONINFO& before, const OPERATIONINFO& after) {
 // What the counts tell of a retract that the recycler calls good.
 int outcomeOfRetract(const FrontParts& parts, const Side& side, int area, const DeviceView::Picture& before,
                      const DeviceView::Picture& after, bool seen) {
+  if (area == kToEscrow && parts.options.IsRetractToCSMMode2()) parts.state.isMeantForEscrow = true;
   const bool changed =
       isCountChanged(kCdm, *before.record, *after.record) || isCountChanged(kCim, *before.record, *after.record);
   TraceNormal("CQelVornDev::Execute", "Items were removed %d %d", parts.options.GetRjToCashInIfBinFull(), int{changed});
@@ -179,7 +181,7 @@ ServiceReply CQelVornDev::OnCdmReject() {
   if (const int result = refusal(parts_, kCdm); result != 0) return result;
   const auto picture = view_.refresh();
   if (hasNoPayout(picture.status))
-    return refuseEmptySlot(picture, "CQelVornDev::OnCdmReject", "No items on the stacker");
+    return refuseEmptySlot(parts_, picture, "CQelVornDev::OnCdmReject", "No items on the stacker");
   if (const int result = closeBeforeTakingBack(parts_, picture, xfs::kHardwareError); result != 0) return result;
   // Of notes that he has put in, no count has told yet. Those of a payout that waits were out of his reach.
   const bool mayTakeHis = picture.record->cashIn.status == kCashInActive && holdsNotes(picture.status.output) &&
@@ -204,7 +206,7 @@ ServiceReply CQelVornDev::OnCdmRetract(const RetractInput& request) {
   if (!seen && !options_.GetForceRetract()) {
     if (isEmpty(before.status.cashInStacker))
       endCashIn(hasStuckNote(before.status) ? kCashInUnknown : kCashInRetracted);
-    return refuseEmptySlot(before, kTag, "No items to retract");
+    return refuseEmptySlot(parts_, before, kTag, "No items to retract");
   }
   const bool ofPayIn = mayFindPayIn(parts_, before);
   if (const int result = refusalToGather(parts_, kTag, request.usRetractArea); result != 0) return result;
