@@ -193,14 +193,21 @@ TEST_P(Owners, APayoutThatNoAnswerHasToldIsUnclearOnceItIsGiven) {
   }
 }
 
-// The service moves the shutter, and would open it over them.
+// With 1 the service moves the shutter, and would open it over them.
 TEST_P(Owners, AnEmptyPayInGivesNoWaitingPayoutBack) {
-  start({common("dwShutterControl4CIM", 1)});
-  EXPECT_EQ(pay(200, false) + begin(), 0);
-  EXPECT_EQ(run(1302), -1328);
-  EXPECT_EQ(run(1304), -1328);
-  EXPECT_EQ(world->places().slot, 2);
-  EXPECT_FALSE(world->places().shutterOpen);
+  for (const int movesShutter : {0, 1}) {
+    start({common("dwShutterControl4CIM", movesShutter)});
+    EXPECT_EQ(pay(200, false) + begin(), 0);
+    EXPECT_EQ(run(1302), -1328);
+    EXPECT_EQ(run(1304), -1316);
+    EXPECT_EQ(terminal.ask(1307)["wStatus"], 1);
+    EXPECT_EQ(world->places().slot, 2);
+    EXPECT_FALSE(world->places().shutterOpen);
+  }
+  start();
+  payIn("50 1");
+  EXPECT_EQ(pay(200, false), 0);
+  EXPECT_EQ(run(1304), -1328) << "these would come on top";
 }
 
 // Its application has gone, and the next one takes a payout back.

@@ -36,6 +36,11 @@ int closeForgottenShutter(const FrontParts& parts, bool always = false) {
   return result;
 }
 
+// It waits for its 303. Nobody could reach it, so none of the pay-in's notes lie among its.
+bool doesPayoutWait(const FrontParts& parts) {
+  return parts.position.owner() == NoteOwner::PayoutCustomer && parts.view.now().record->presentState == kNotPresented;
+}
+
 // Of the active pay-in: it neither counts them nor gives them back.
 bool holdsOthersNotes(const FrontParts& parts) {
   const auto owner = parts.position.owner();
@@ -43,12 +48,11 @@ bool holdsOthersNotes(const FrontParts& parts) {
 }
 
 // Notes behind the shut shutter that the pay-in would credit to another customer than theirs. Those of a payout that
-// waits for its 303 may stay there as long as nobody counts.
+// waits may stay there as long as nobody counts.
 int refusalOfOthersNotes(const FrontParts& parts) {
   const auto picture = parts.view.now();
   const auto owner = parts.position.owner();
-  const bool mayStay = owner == NoteOwner::Nobody || owner == NoteOwner::NextPayIn ||
-                       (owner == NoteOwner::PayoutCustomer && picture.record->presentState == kNotPresented);
+  const bool mayStay = owner == NoteOwner::Nobody || owner == NoteOwner::NextPayIn || doesPayoutWait(parts);
   if (mayStay || isEmpty(picture.status.output) || picture.status.output.shutter != kShutterClosed) return 0;
   return refuse(xfs::kCimPositionNotEmpty, "Others' items lie in the slot: give them out, or retract them first");
 }
@@ -238,13 +242,16 @@ ServiceReply CQelVornDev::OnCimCashInRollback() {
   if (const int result = refusalOfCashIn(parts_, before); result != 0) return result;
   if (const int result = closeForgottenShutter(parts_); result != 0) return result;
   before = view_.now();
-  if (!isSlotFree(before.status) && (!options_.GetForceRollBackIfPosNotEmpty() || holdsOthersNotes(parts_)))
+  // A payout that waits stays behind the shutter. It is in the way only of notes to give back.
+  const bool inEscrow = !isEmpty(before.status.cashInStacker), others = holdsOthersNotes(parts_);
+  if (!isSlotFree(before.status) &&
+      (!options_.GetForceRollBackIfPosNotEmpty() || (others && (inEscrow || !doesPayoutWait(parts_)))))
     return refuse(xfs::kCimPositionNotEmpty, "position not empty");
 
   const bool ours = CustomerPosition::isShutterOurs(options_);
   std::optional<JsonOut> out;
   int result = xfs::kCimNoItems;
-  if (!isEmpty(before.status.cashInStacker) || (ours && !isEmpty(before.status.input))) {
+  if (inEscrow || (ours && !isEmpty(before.status.input) && !others)) {
     position_.takeOver();
     result = recycler_->CashInRollBack();
     const auto after = view_.refresh();
