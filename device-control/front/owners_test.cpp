@@ -441,6 +441,17 @@ TEST(OneShutter, ThatFallsShutOverAPayoutDoesntDenyIt) {
   }
 }
 
+TEST(OneShutter, ThatFallsShutDoesntDenyAPayoutThatCantBeRetractedEither) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {common("dwAutoRetract", 1)}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  world->tell("shutter falls-shut");
+  world->tell("grab-notes 3");
+  world->tell("fail-next A 123456");
+  EXPECT_EQ(terminal.result(302, payoutOf(380, "USD")), -14);
+  EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 3);
+}
+
 // The bundles before it were given.
 TEST(OneShutter, ThatFallsShutOverALaterBundleDoesntDenyIt) {
   constexpr int kNotes = 20;

@@ -142,6 +142,7 @@ int Dispenser::OpenShutter(std::uint16_t position, bool adjustError) {
 void Dispenser::retractUnpresented() {
   auto& waiting = state_.waiting;
   const bool waited = waiting.isDoubted = waiting.isUntold || waiting.notes != NoteCounts();
+  waiting.isGiven |= waited && mayBeGiven(shutters_.judgeFailure());  // the retract may fail, too
   shutters_.closeOuter();
   const int result = recovery_.retractAfterFailure(kToRetractUnit, RecoveryOptions::of(options_));
   if (!waited) return;  // they had been presented before
