@@ -203,10 +203,10 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
   if (command != xfs::kCdmDenominate) view_.refresh();
   if (view_.isConfigurationDue()) configureCashUnits();  // the next command may come before the monitor has its turn
   position_.commandEnded(state_.leavesNotes);
-  // Others may have got there. A pay-in that doesn't begin over them moves none.
-  if ((answer.result == xfs::kHardwareError && command != xfs::kCimCashInStart) ||
-      isEmpty(view_.now().status.cashInStacker))
-    state_.isMeantForEscrow = false;
+  // A command that has failed on its way may have brought others there.
+  const bool movedNone = command == xfs::kCimCashInStart || answer.result == xfs::kNoItems ||
+                         answer.result == xfs::kCimNoItems || (answer.result == xfs::kNotDispensable && !answer.out);
+  if ((answer.result != 0 && !movedNone) || isEmpty(view_.now().status.cashInStacker)) state_.isMeantForEscrow = false;
   if (command == xfs::kCdmReject || command == xfs::kCdmRetract || command == xfs::kCdmReset) {
     events_.setDispensing(false);
     recycler_->BeginCommand(300);

@@ -130,6 +130,7 @@ TEST_P(Owners, NotesThatARetractHasLeftInTheEscrowAreNoPayIns) {
   payIn("50 5");
   EXPECT_EQ(run(1305, kEscrow), 0);
   EXPECT_EQ(begin(), -14);
+  EXPECT_EQ(pay(1), -306);
   EXPECT_EQ(run(304), -316) << "they are meant to lie there";
   EXPECT_EQ(run(305, kRetractUnit), -316);
   restart();
