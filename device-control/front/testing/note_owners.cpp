@@ -36,7 +36,11 @@ void NoteOwners::follow() {
         const auto kind = std::ranges::find(state.kinds, note.note.code, &NoteKind::code);
         const int value = kind == state.kinds.end() ? 0 : static_cast<int>(kind->value);
         const bool paidIn = note.from == kOutside;
-        const Owned fresh{value, note.note.level, paidIn ? customer_ : kBank, kBank, paidIn ? 0 : customer_};
+        const Owned fresh{.value = value,
+                          .level = note.note.level,
+                          .owner = paidIn ? customer_ : kBank,
+                          .payout = paidIn ? 0 : customer_,
+                          .giver = paidIn ? customer_ : 0};
         auto& seen = notes_.try_emplace(note.serial, fresh).first->second;
         if (seen.place == Place::Hand) {  // it has fallen back
           seen.finder = customer_;

@@ -44,6 +44,7 @@ class NoteOwners {
     int owner = kBank;
     int finder = kBank;    // he and those after him found it at the open shutter
     int payout = 0;        // the customer that it was paid out to
+    int giver = 0;         // who has put it in first
     bool reached = false;  // it lay at an open shutter
     Place place = Place::Slot;
     int taker = 0;  // who has it in his hand

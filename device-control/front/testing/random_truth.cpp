@@ -68,7 +68,7 @@ void RandomDay::checkPayIn() {
         [&](const auto& note) { return note.isOf(payIn_) && std::ranges::count(places, note.place) != 0; });
   };
   const Kinds stored = his({Place::Unit}), inside = his({Place::Inside}),
-              all = his({Place::Unit, Place::Inside, Place::Slot, Place::Hand, Place::Away}),
+              all = owners_.kindsWhere([&](const auto& note) { return note.isOf(payIn_) || note.giver == payIn_; }),
               retracted = retractsToStacker_ ? his({Place::Unit, Place::Inside, Place::Slot}) : stored;
   if (state == 1 && payIn_ != owners_.customer()) return;  // what he has left there was put away
   const bool open = state == 2 || state == 4;              // else the pay-in is over
