@@ -72,10 +72,9 @@ ServiceReply p6Info(const FrontParts& parts) {
 }
 
 void expectPutAway(const FrontParts& parts) {
-  const auto owner = parts.position.owner();
-  if (owner == NoteOwner::NextPayIn && parts.position.wasShutEmpty()) return;
-  if (mayBeGivenBack(owner, parts.view.now().record->cashIn.status))
-    parts.recycler.SetCashInStatus(kCashInUnknown, xfs::kCimRetract);
+  const auto picture = parts.view.now();
+  if (const auto state = payInStateAfter(picture.record->cashIn, parts.position.toPutAway(picture)))
+    parts.recycler.SetCashInStatus(*state, xfs::kCimRetract);
 }
 
 void tellItemInfo(const FrontParts& parts) {

@@ -56,31 +56,6 @@ bool hasTakenIn(const OPERATIONINFO& before, const OPERATIONINFO& after) {
                              &PCUINFO::ulCashInCount);
 }
 
-// Whether the notes that a retract will find may be those of the last pay-in. With an empty slot they lie in the
-// escrow.
-bool mayFindPayIn(const FrontParts& parts, const DeviceView::Picture& before) {
-  const bool inEscrow = isEmpty(before.status.output) && !isEmpty(before.status.cashInStacker);
-  const int payIn = before.record->cashIn.status;
-  return inEscrow ? isUnfinished(payIn) : mayBePaidIn(parts.position.owner(), payIn);
-}
-
-// What a retract makes of the active pay-in. A customer may have put his notes on top of a payout's, and nobody can
-// tell them apart then.
-CashInState endByRetract(int result, bool ofPayIn) {
-  return result == 0 && ofPayIn ? kCashInRetracted : kCashInUnknown;
-}
-
-// The list of a pay-in that isn't active is that of its last count. Its customer may have taken some of the notes
-// since, or put others there. So it tells of the retract only when the units have gained, kind by kind, what it names.
-// On top may come those that were refused because nobody knows them.
-bool isListOfRetract(const OPERATIONINFO& before, const OPERATIONINFO& after) {
-  if (before.cashIn.status == kCashInActive || after.cashIn.status == kCashInRetracted) return true;
-  const auto& listed = before.cashIn.notes;
-  const auto gained = notesGained(after, before.physicalUnits), unlisted = notesLess(gained, listed);
-  return !gained.empty() && notesLess(listed, gained).empty() && unlisted.total() == unlisted.countOf(0) &&
-         unlisted.total() <= before.cashIn.refused;
-}
-
 // What the counts tell of a retract that the recycler calls good.
 int outcomeOfRetract(const FrontParts& parts, const Side& side, int area, const DeviceView::Picture& before,
                      const DeviceView::Picture& after, bool seen) {
@@ -194,27 +169,30 @@ ServiceReply CQelVornDev::OnCdmReject() {
 
 ServiceReply CQelVornDev::OnCdmRetract(const RetractInput& request) {
   constexpr auto kTag = "CQelVornDev::OnCdmRetract";
-  const auto endCashIn = [&](CashInState status) {
-    TraceNormal(kTag, "cash-in transaction ended by RETRACT(CDM)");
-    recycler_->SetCashInStatus(status, xfs::kCdmRetract);
-  };
   recycler_->ResetSerialInfoFile(0);
   if (const int result = refusal(parts_, kCdm); result != 0) return result;
   const auto before = view_.refresh();
   if (const int result = refusedArea(parts_, kCdm, request.usRetractArea, before); result != 0) return result;
   const bool seen = !hasNoPayout(before.status);
+  auto found = position_.toPutAway(before);
+  const auto endCashIn = [&](bool worked) {
+    TraceNormal(kTag, "cash-in transaction ended by RETRACT(CDM)");
+    found.event = PutAway::Event::RetractedByDispenser;
+    found.worked = worked;
+    if (const auto state = payInStateAfter(before.record->cashIn, found))
+      recycler_->SetCashInStatus(*state, xfs::kCdmRetract);
+  };
   if (!seen && !options_.GetForceRetract()) {
-    if (isEmpty(before.status.cashInStacker))
-      endCashIn(hasStuckNote(before.status) ? kCashInUnknown : kCashInRetracted);
+    found.owner = NoteOwner::Nobody;  // he may only stand there
+    if (isEmpty(before.status.cashInStacker)) endCashIn(!hasStuckNote(before.status));
     return refuseEmptySlot(parts_, before, kTag, "No items to retract");
   }
-  const bool ofPayIn = mayFindPayIn(parts_, before);
   if (const int result = refusalToGather(parts_, kTag, request.usRetractArea); result != 0) return result;
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kShutterNotClosed); result != 0) return result;
   expectPutAway(parts_);
-  int result = recycler_->Retract(
-      {request.fwOutputPosition, kCdm.recyclerArea(request.usRetractArea), request.usIndex, ofPayIn});
-  endCashIn(endByRetract(result, ofPayIn));  // after a failure notes may still lie in the escrow
+  int result = recycler_->Retract({request.fwOutputPosition, kCdm.recyclerArea(request.usRetractArea), request.usIndex,
+                                   mayFindPayIn(before.record->cashIn.status, found)});
+  endCashIn(result == 0);  // after a failure notes may still lie in the escrow
   if (result != 0) return result;
   result = outcomeOfRetract(parts_, kCdm, request.usRetractArea, before, view_.refresh(), seen);
   if (result == xfs::kItemsTaken && options_.IsReportItemsTakenEvent()) {
@@ -232,10 +210,7 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   if (const int result = refusedArea(parts_, kCim, request.usRetractArea, before); result != 0) return result;
   const bool seen =
       !hasNoPayout(before.status) || !isEmpty(before.status.cashInStacker) || !isEmpty(before.status.input);
-  const bool ofPayIn = mayFindPayIn(parts_, before);
-  // After a crash its notes lie in the escrow, and those that were refused in the slot.
-  const bool isInterrupted = before.record->cashIn.status == kCashInUnknown && !isEmpty(before.status.cashInStacker) &&
-                             !isFromCassettes(position_.owner());
+  auto found = position_.toPutAway(before);
   if (const int result = refusalToGather(parts_, kTag, request.usRetractArea); result != 0) return result;
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kCimShutterNotClosed); result != 0) return result;
 
@@ -243,18 +218,21 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   int result = hasStuckNote(before.status) ? xfs::kHardwareError : xfs::kCimNoItems;
   if (seen || options_.GetForceRetract()) {
     expectPutAway(parts_);
-    result = recycler_->Retract({request.fwOutputPosition, request.usRetractArea, request.usIndex, ofPayIn});
+    result = recycler_->Retract({request.fwOutputPosition, request.usRetractArea, request.usIndex,
+                                 mayFindPayIn(before.record->cashIn.status, found)});
     const auto after = view_.refresh();
     tellNotesTakenBack(parts_);
     if (auto units = changedCimUnits(*before.record, *after.record)) out = toJson(*units);
     if (result == 0) result = outcomeOfRetract(parts_, kCim, request.usRetractArea, before, after, seen);
   }
   TraceNormal(kTag, "cash-in transaction ended by RETRACT");
-  // One that is over stays as it has ended when the notes are others'.
-  if (ofPayIn || isInterrupted || before.record->cashIn.status == kCashInActive)
-    recycler_->SetCashInStatus(
-        endByRetract(result, (ofPayIn || isInterrupted) && isListOfRetract(*before.record, *view_.now().record)),
-        xfs::kCimRetract);
+  const auto record = view_.now().record;
+  found.event = PutAway::Event::Retracted;
+  found.worked = result == 0;
+  found.isListed = record->cashIn.status == kCashInRetracted;
+  found.gained = notesGained(*record, before.record->physicalUnits);
+  if (const auto state = payInStateAfter(before.record->cashIn, found))
+    recycler_->SetCashInStatus(*state, xfs::kCimRetract);
   position_.closeWhenEmpty(false);
   if (result == xfs::kCimItemsTaken && options_.IsReportItemsTakenEvent()) {
     TraceNormal(kTag, "Report WFS_SRVE_CIM_ITEMSTAKEN!!");

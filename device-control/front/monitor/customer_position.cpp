@@ -55,6 +55,13 @@ NoteOwner CustomerPosition::owner() {
   return owner_.value_or(payoutWaits ? NoteOwner::PayoutCustomer : NoteOwner::Nobody);
 }
 
+PutAway CustomerPosition::toPutAway(const DeviceView::Picture& picture) {
+  return {.inSlot = !isEmpty(picture.status.output),
+          .inEscrow = !isEmpty(picture.status.cashInStacker),
+          .owner = owner(),
+          .wasShutEmpty = wasShutEmpty_};
+}
+
 // False while the device doesn't show its slot.
 bool CustomerPosition::followOwner(bool leavesNotes) {
   const auto picture = view_.now();

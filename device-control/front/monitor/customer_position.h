@@ -10,7 +10,7 @@
 #include <optional>
 
 #include "device-control/front/monitor/device_view.h"
-#include "device-control/recycler/rules/note_owner.h"
+#include "device-control/recycler/rules/pay_in_state.h"
 
 // How long things take that a test need not wait for.
 struct FrontWaits {
@@ -61,9 +61,8 @@ class CustomerPosition {
   void commandBegins(int command) { command_ = command; }
   void commandEnded(bool leavesNotes);
 
-  NoteOwner owner();  // of the notes in the slot, as the last view shows it
-  // Since the last pay-in was given back: whoever has put notes in later isn't its customer any more.
-  bool wasShutEmpty() const { return wasShutEmpty_; }
+  NoteOwner owner();                                      // of the notes in the slot, as the last view shows it
+  PutAway toPutAway(const DeviceView::Picture& picture);  // all notes outside the units
 
   // One look by the monitor, or by a payout that comes before it. True when a payout has been taken.
   bool look();
@@ -102,9 +101,9 @@ class CustomerPosition {
 
   std::optional<NoteOwner> owner_;  // nothing before the first look
   DEVICESTATUS::Position lastSlot_;
-  bool wasShutEmpty_ = false;
-  int command_ = 0;  // that runs
-  int movedBy_ = 0;  // the one that has moved notes or shutter since the slot was last seen
+  bool wasShutEmpty_ = false;  // since a pay-in was given back: whoever has put notes in later isn't its customer
+  int command_ = 0;            // that runs
+  int movedBy_ = 0;            // the one that has moved notes or shutter since the slot was last seen
 
   Watch watch_ = Watch::Nothing;
   std::shared_ptr<const OPERATIONINFO> seen_;  // the record when the watched slot was last seen

@@ -36,8 +36,8 @@ void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen
                 ">>>>>> Update Cash In Status <<<<<<");
     record->cashIn.notes = *seen;
   }
-  // An active one is ended by whoever has asked for the retract.
-  if (result == 0 && (listsSeen || record->cashIn.status != kCashInActive)) record->cashIn.status = kCashInRetracted;
+  const PutAway notes{.event = PutAway::Event::Listed, .intoUnits = !listsSeen};
+  if (const auto state = payInStateAfter(record->cashIn, notes); state && result == 0) record->cashIn.status = *state;
   record.commit();
 }
 
@@ -51,9 +51,10 @@ NoteOwner RetractedDeposit::escrowOwner(const Context& context) {
 void RetractedDeposit::abandon(const Context& context) {
   const auto record = context.units.record().access();
   const auto& escrow = context.state.cashIn;
-  if (record->cashIn.status != kCashInActive || (escrow.accepted.empty() && !escrow.hasUntold)) return;
+  const auto state = payInStateAfter(record->cashIn, {.event = PutAway::Event::TakenAlong});
+  if (!state || (escrow.accepted.empty() && !escrow.hasUntold)) return;
   TraceError("CMarsk::Reject", "The notes of the active cash-in leave the escrow: its state is unknown");
-  record->cashIn.status = kCashInUnknown;
+  record->cashIn.status = *state;
   context.state.cashInOpen = false;
   record.commit();
 }

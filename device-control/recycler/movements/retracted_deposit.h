@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "device-control/recycler/link/context.h"
-#include "device-control/recycler/rules/note_owner.h"
+#include "device-control/recycler/rules/pay_in_state.h"
 
 class RetractedDeposit {
  public:

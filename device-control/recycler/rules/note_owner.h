@@ -32,10 +32,6 @@ constexpr bool mayBePaidIn(NoteOwner owner, int cashInStatus) {
   if (owner == NoteOwner::NextPayIn && cashInStatus == kCashInRolledBack) return false;
   return owner == NoteOwner::Nobody || (!isFromCassettes(owner) && cashInStatus != kCashInOk);
 }
-// They were perhaps given back by a pay-in in this state, and not taken: it is unclear as soon as they are put away.
-constexpr bool mayBeGivenBack(NoteOwner owner, int cashInStatus) {
-  return cashInStatus == kCashInRolledBack && owner != NoteOwner::Nobody && !isFromCassettes(owner);
-}
 constexpr bool mayBePayout(NoteOwner owner) {
   return owner == NoteOwner::PayoutCustomer || owner == NoteOwner::Unclear;
 }

@@ -1,0 +1,50 @@
+#include "device-control/recycler/rules/pay_in_state.h"
+
+#include <algorithm>
+
+namespace {
+
+// Kind by kind. Notes that were refused because nobody knows them may come on top.
+bool isGainOf(const CashInStatus& payIn, const NOTENUMBERLIST& gained) {
+  const auto& listed = payIn.notes;
+  const auto unlisted = gained.total() - listed.total();
+  return !gained.empty() && unlisted >= 0 && unlisted <= payIn.refused &&
+         unlisted == gained.countOf(0) - listed.countOf(0) && std::ranges::all_of(listed, [&](const auto& note) {
+           return note.usNoteID == 0 || gained.countOf(note.usNoteID) == listed.countOf(note.usNoteID);
+         });
+}
+
+bool mayBeGivenBack(const PutAway& notes) {
+  const bool isNextCustomers = notes.owner == NoteOwner::NextPayIn && notes.wasShutEmpty;
+  return notes.owner != NoteOwner::Nobody && !isFromCassettes(notes.owner) && !isNextCustomers;
+}
+
+}  // namespace
+
+bool mayFindPayIn(int state, const PutAway& notes) {
+  return !notes.inSlot && notes.inEscrow ? isUnfinished(state) : mayBePaidIn(notes.owner, state);
+}
+
+std::optional<CashInState> payInStateAfter(const CashInStatus& payIn, const PutAway& notes) {
+  const int was = payIn.status;
+  const bool isActive = was == kCashInActive;
+  const auto when = [](bool changes, CashInState state) { return changes ? std::optional(state) : std::nullopt; };
+  switch (notes.event) {
+    case PutAway::Event::Due: return when(was == kCashInRolledBack && mayBeGivenBack(notes), kCashInUnknown);
+    case PutAway::Event::TakenAlong: return when(isActive, kCashInUnknown);
+    // An active one is ended by the command that has asked for the retract.
+    case PutAway::Event::Listed: return when(!isActive || !notes.intoUnits, kCashInRetracted);
+    case PutAway::Event::RetractedByDispenser:
+      if (!isActive) return {};
+      break;
+    case PutAway::Event::Retracted: break;
+  }
+
+  const bool isFound = mayFindPayIn(was, notes);
+  // The list of an active one is made of the retract itself, any other one is that of the last count.
+  if (isActive) return notes.worked && isFound ? kCashInRetracted : kCashInUnknown;
+  // After a crash its notes lie in the escrow, and those that were refused in the slot.
+  const bool isInterrupted = was == kCashInUnknown && notes.inEscrow && !isFromCassettes(notes.owner);
+  if (!isFound && !isInterrupted) return {};
+  return notes.worked && (notes.isListed || isGainOf(payIn, notes.gained)) ? kCashInRetracted : kCashInUnknown;
+}
