@@ -453,6 +453,23 @@ TEST(OneShutter, ThatFallsShutDoesntDenyAPayoutThatCantBeRetractedEither) {
   EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 3);
 }
 
+TEST(OneShutter, ThatFallsShutOverALaterBundleDoesntChargeItWhenItIsRetractedLater) {
+  const auto world = MarskWorld::of(
+      World::kMarskInProcess,
+      {common("dwAutoRetract", 1), common("dwEnableSubDispense", 1), common("dwMaxDispenseCount", 20)}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  const auto paying = terminal.request({{"do", "execute"}, {"command", 302}, {"in", payoutOf(4000, "USD")}});
+  EXPECT_TRUE(terminal.hears("311 2000"));
+  world->tell("shutter falls-shut");
+  world->tell("fail-next A 123456");
+  EXPECT_TRUE(world->take());
+  EXPECT_EQ(terminal.answer(paying)["result"], -14);
+  world->tell("mend");
+  EXPECT_EQ(terminal.result(304), 0);
+  EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 3) << "the record has both bundles";
+}
+
 // The bundles before it were given.
 TEST(OneShutter, ThatFallsShutOverALaterBundleDoesntDenyIt) {
   constexpr int kNotes = 20;

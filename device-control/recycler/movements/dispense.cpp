@@ -142,7 +142,8 @@ int Dispenser::OpenShutter(std::uint16_t position, bool adjustError) {
 void Dispenser::retractUnpresented() {
   auto& waiting = state_.waiting;
   const bool waited = waiting.isDoubted = waiting.isUntold || waiting.notes != NoteCounts();
-  waiting.isGiven |= waited && mayBeGiven(shutters_.judgeFailure());  // the retract may fail, too
+  // The retract may fail, too. A later bundle is on record together with those before it, and stays unclear then.
+  waiting.isGiven |= waited && !laterBundle_ && mayBeGiven(shutters_.judgeFailure());
   shutters_.closeOuter();
   const int result = recovery_.retractAfterFailure(kToRetractUnit, RecoveryOptions::of(options_));
   if (!waited) return;  // they had been presented before
