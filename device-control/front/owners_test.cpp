@@ -509,25 +509,33 @@ TEST(OneShutter, ClosesBehindACustomerWhoseNotesNobodyHasLeftToHim) {
     world->tell("shutter works");
     return result;
   };
-  const std::pair<const char*, std::function<void()>> kWays[] = {
-      {"307", [&] { EXPECT_EQ(run(307, kAnywhere), 0); }},
-      {"a 1306 that fails", [&] { EXPECT_EQ(runWith("stays-open", 1306, nullptr), -14); }},
-      {"a 305 that can't close", [&] { EXPECT_EQ(run(1306) + runWith("wont-close", 305, kRetractUnit), -319); }},
+  const auto open = [&] { EXPECT_EQ(run(307, kAnywhere), 0); };
+  const auto openInVain = [&] { EXPECT_EQ(runWith("stays-open", 1306, nullptr), -14); };
+  const std::tuple<const char*, int, std::function<void()>> kWays[] = {
+      {"307", 0, open},
+      {"307, and he grabs them before anybody looks", 1, open},
+      {"a 1306 that fails", 0, openInVain},
+      {"a 1306 that fails, and he grabs them", 1, openInVain},
+      {"a 305 that can't close", 0, [&] { EXPECT_EQ(run(1306) + runWith("wont-close", 305, kRetractUnit), -319); }},
   };
-  for (const auto& [way, leave] : kWays) {
+  for (const auto& [way, grabbed, leave] : kWays) {
     EXPECT_EQ(run(1301, Json::object()) + run(1306), 0) << way;
     EXPECT_EQ(world->tell("insert-notes 100 1"), "1");
     EXPECT_EQ(run(1307) + run(1302) + run(1304), 0);
+    world->tell(formatted("grab-notes %d", grabbed));
     leave();
     EXPECT_TRUE(world->take()) << way;
     EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; })) << way;
     EXPECT_EQ(run(321), 0);
   }
-
-  EXPECT_EQ(run(302, payoutOf(380, "USD", 1, false)), 0);
-  world->tell("grab-notes 6");
-  EXPECT_EQ(run(307, kAnywhere), 0);
-  EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; })) << "before anybody has looked";
+  for (const int command : {302, 303, 307}) {
+    const bool isPayout = command == 302;
+    EXPECT_EQ(isPayout ? 0 : run(302, payoutOf(380, "USD", 1, false)), 0);
+    world->tell("grab-notes 6");
+    EXPECT_EQ(runWith("stays-open", command, isPayout ? payoutOf(380, "USD") : kAnywhere), -14);
+    EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; })) << command;
+    EXPECT_EQ(run(321), 0);
+  }
 }
 
 // Somebody at the cable changes the looks at the sensors: they come in the clear.

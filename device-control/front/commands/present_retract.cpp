@@ -118,6 +118,7 @@ int presentNotes(const FrontParts& parts, bool isPayout) {
     return result;
   }
   TraceError(kTag, "Failed to Present with return %d", result);
+  if (picture.status.output.shutter == kShutterOpen) parts.position.watch(owner);
   const bool outOfReach = result != xfs::kPresentUnknown &&
                           (picture.status.output.shutter == kShutterClosed || result == xfs::kPresentNoItems);
   // What the customer has had within reach before, an earlier bundle or these notes, isn't denied again.
@@ -218,8 +219,8 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   int result = hasStuckNote(before.status) ? xfs::kHardwareError : xfs::kCimNoItems;
   if (seen || options_.GetForceRetract()) {
     expectPutAway(parts_);
-    result = recycler_->Retract({request.fwOutputPosition, request.usRetractArea, request.usIndex,
-                                 mayFindPayIn(before.record->cashIn.status, found)});
+    result = recycler_->Retract(
+        {request.fwOutputPosition, request.usRetractArea, request.usIndex, mayFindPayIn(before.record->cashIn.status, found)});
     const auto after = view_.refresh();
     tellNotesTakenBack(parts_);
     if (auto units = changedCimUnits(*before.record, *after.record)) out = toJson(*units);

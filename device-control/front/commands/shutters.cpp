@@ -53,12 +53,13 @@ int openShutter(const FrontParts& parts, const Side& side, int position) {
       side.service == Service::Cim ? openForCashIn(parts, before) : parts.recycler.OpenShutter(kPlainMove, false);
   if (result == 0) {
     // After a crash in a pay-in 1306 may also give its notes back: that stays unclear.
-    if (!isPayout || side.service == Service::Cim) return 0;
-    if (state != kPresentUnknown) tellPresented(parts, owner, state);
-    parts.position.presented();  // he may have taken them before anybody looks
+    if (side.service == Service::Cim || !holdsNotes(before.status.output)) return 0;
+    if (isPayout && state != kPresentUnknown) tellPresented(parts, owner, state);
+    parts.position.watch(owner);
     return 0;
   }
   const auto status = parts.view.refresh().status;
+  if (holdsNotes(before.status.output) && status.output.shutter == kShutterOpen) parts.position.watch(owner);
   if (presents && result != xfs::kPresentUnknown && status.output.shutter == kShutterClosed)
     parts.recycler.SetPresentStatus(kNotPresented, false);
   if (result == kReadyFailed) return xfs::kHardwareError;

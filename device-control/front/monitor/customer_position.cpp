@@ -97,9 +97,13 @@ void CustomerPosition::watchForgottenNotes() {
   const auto& slot = picture.status.output;
   if (watch_ != Watch::Nothing || !holdsNotes(slot) || slot.shutter == kShutterClosed || picture.isAbnormal()) return;
   TraceWarning(kTag, "Items lie at the open shutter, and nobody watches them");
-  if (mayBePayout(owner())) return presented();
+  watch(owner());
+}
+
+void CustomerPosition::watch(NoteOwner owner) {
+  if (mayBePayout(owner)) return presented();
   leaveToCustomer();
-  isForgotten_ = picture.record->cashIn.status != kCashInActive;
+  isForgotten_ = view_.now().record->cashIn.status != kCashInActive;
 }
 
 bool CustomerPosition::look() {

@@ -41,11 +41,14 @@ class CustomerPosition {
   void presented() { begin(Watch::Payout); }
   // Notes of a pay-in lie there: the monitor tells when they are gone.
   void leaveToCustomer() { watchInput(false); }
+  // The shutter has opened over notes of this owner, and no application knows that it is to close behind the customer.
+  // He may have taken them already.
+  void watch(NoteOwner owner);
   // The application has opened the slot for notes: the monitor tells when some are put in.
   void awaitInsertion() { watchInput(true); }
 
   // Here the application closes the shutter, except after a pay-in that left notes in the slot (dwShutterControl4CIM,
-  // 0x1000 and 0x100), and over notes that no 1306 has left to him.
+  // 0x1000 and 0x100), and over notes that no 1306 has left to him: see `watch`.
   void closeWhenEmpty(bool close) { closeWhenEmpty_ = close; }
 
   // A command is about to move notes or the shutter itself: the watch is over. Commands that never get that far
@@ -109,6 +112,6 @@ class CustomerPosition {
   std::shared_ptr<const OPERATIONINFO> seen_;  // the record when the watched slot was last seen
   bool insertionDue_ = true;                   // the slot was empty: notes in it are new
   bool closeWhenEmpty_ = false;
-  bool isForgotten_ = false;  // no application knows that it is to close behind the customer
+  bool isForgotten_ = false;  // by `watch`
   int failedCloses_ = 0;      // in a row
 };
