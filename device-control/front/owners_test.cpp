@@ -127,6 +127,13 @@ TEST_P(Owners, APayInTakesWhatIsMeantForIt) {
 
 TEST_P(Owners, NotesThatARetractHasLeftInTheEscrowAreNoPayIns) {
   start({{keys::kRetract, "dwRetractToCSM", 2}});
+  EXPECT_EQ(pay(200, false), 0);
+  world->tell("fail-next B 123456");
+  EXPECT_EQ(run(304), -14);
+  EXPECT_EQ(run(1305, kEscrow), 0);
+  EXPECT_EQ(terminal.ask(1307)["lpNoteNumberList"], Json::array()) << "nobody has paid these in";
+  EXPECT_EQ(run(321), 0);
+
   payIn("50 5");
   EXPECT_EQ(run(1305, kEscrow), 0);
   EXPECT_EQ(begin(), -14);
@@ -349,6 +356,17 @@ TEST_P(Owners, APayInWhoseNotesAreRetractedUntoldIsUnclear) {
     run(1305, kRetractUnit);
     EXPECT_EQ(terminal.ask(1307)["wStatus"], state) << way;
     EXPECT_THAT(world->tell("contents"), HasSubstr("escrow=0 path=0 slot=0"));
+  }
+}
+
+TEST_P(Owners, APayInThatWasRetractedIntoTheSlotIsUnclearOnceSomeOfItIsTaken) {
+  start({{keys::kRetract, "dwRetractToCSM", 1}});
+  for (const auto& [taken, state] : {std::pair("0", 3), {"1", 4}}) {
+    payIn("100 2");
+    EXPECT_EQ(run(1305, kEscrow) + run(1306), 0);
+    EXPECT_EQ(world->tell(formatted("take-notes %s", taken)), taken);
+    EXPECT_EQ(run(1307) + run(1305, kRetractUnit), 0);
+    EXPECT_EQ(terminal.ask(1307)["wStatus"], state);
   }
 }
 

@@ -192,7 +192,7 @@ ServiceReply CQelVornDev::OnCdmRetract(const RetractInput& request) {
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kShutterNotClosed); result != 0) return result;
   expectPutAway(parts_);
   int result = recycler_->Retract({request.fwOutputPosition, kCdm.recyclerArea(request.usRetractArea), request.usIndex,
-                                   mayFindPayIn(before.record->cashIn.status, found)});
+                                   mayFindPayIn(before.record->cashIn, found)});
   endCashIn(result == 0);  // after a failure notes may still lie in the escrow
   if (result != 0) return result;
   result = outcomeOfRetract(parts_, kCdm, request.usRetractArea, before, view_.refresh(), seen);
@@ -220,7 +220,7 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   if (seen || options_.GetForceRetract()) {
     expectPutAway(parts_);
     result = recycler_->Retract(
-        {request.fwOutputPosition, request.usRetractArea, request.usIndex, mayFindPayIn(before.record->cashIn.status, found)});
+        {request.fwOutputPosition, request.usRetractArea, request.usIndex, mayFindPayIn(before.record->cashIn, found)});
     const auto after = view_.refresh();
     tellNotesTakenBack(parts_);
     if (auto units = changedCimUnits(*before.record, *after.record)) out = toJson(*units);
@@ -230,7 +230,10 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   const auto record = view_.now().record;
   found.event = PutAway::Event::Retracted;
   found.worked = result == 0;
-  found.isListed = record->cashIn.status == kCashInRetracted;
+  const bool leavesThem =
+      request.usRetractArea == kToEscrow && (options_.IsRetractToCSM() || options_.IsRetractToCSMMode2());
+  found.isListed =
+      record->cashIn.status == kCashInRetracted && (leavesThem || before.record->cashIn.status != kCashInRetracted);
   found.gained = notesGained(*record, before.record->physicalUnits);
   if (const auto state = payInStateAfter(before.record->cashIn, found))
     recycler_->SetCashInStatus(*state, xfs::kCimRetract);

@@ -76,7 +76,8 @@ bool CustomerPosition::followOwner(bool leavesNotes) {
                             .payInActive = record.cashIn.status == kCashInActive,
                             .payoutWaits = record.presentState == kNotPresented,
                             .customerTakes = watch_ == Watch::Payout});
-  if (movedBy_ == xfs::kCimRollBack || leavesNotes)
+  const bool givesBack = movedBy_ == xfs::kCimRollBack || owner_ == NoteOwner::EarlierCustomer || leavesNotes;
+  if (givesBack)
     wasShutEmpty_ = false;
   else if (isEmpty(slot) && slot.shutter == kShutterClosed)
     wasShutEmpty_ = true;

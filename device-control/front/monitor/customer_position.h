@@ -104,7 +104,7 @@ class CustomerPosition {
 
   std::optional<NoteOwner> owner_;  // nothing before the first look
   DEVICESTATUS::Position lastSlot_;
-  bool wasShutEmpty_ = false;  // since a pay-in was given back: whoever has put notes in later isn't its customer
+  bool wasShutEmpty_ = false;  // since notes were given back: whoever puts some in later is another customer
   int command_ = 0;            // that runs
   int movedBy_ = 0;            // the one that has moved notes or shutter since the slot was last seen
 

@@ -14,15 +14,20 @@ bool isGainOf(const CashInStatus& payIn, const NOTENUMBERLIST& gained) {
          });
 }
 
+// No pay-in that is over has a part in them.
+bool areNextCustomers(const PutAway& notes) { return notes.owner == NoteOwner::NextPayIn && notes.wasShutEmpty; }
+
 bool mayBeGivenBack(const PutAway& notes) {
-  const bool isNextCustomers = notes.owner == NoteOwner::NextPayIn && notes.wasShutEmpty;
-  return notes.owner != NoteOwner::Nobody && !isFromCassettes(notes.owner) && !isNextCustomers;
+  return notes.owner != NoteOwner::Nobody && !isFromCassettes(notes.owner) && !areNextCustomers(notes);
 }
 
 }  // namespace
 
-bool mayFindPayIn(int state, const PutAway& notes) {
-  return !notes.inSlot && notes.inEscrow ? isUnfinished(state) : mayBePaidIn(notes.owner, state);
+// Without a list, notes in the escrow may as well be those of a payout that couldn't be put away.
+bool mayFindPayIn(const CashInStatus& payIn, const PutAway& notes) {
+  const bool isActive = payIn.status == kCashInActive;
+  if (!notes.inSlot && notes.inEscrow) return isActive || (isUnfinished(payIn.status) && !payIn.notes.empty());
+  return mayBePaidIn(notes.owner, payIn.status) && (isActive || !areNextCustomers(notes));
 }
 
 std::optional<CashInState> payInStateAfter(const CashInStatus& payIn, const PutAway& notes) {
@@ -40,7 +45,7 @@ std::optional<CashInState> payInStateAfter(const CashInStatus& payIn, const PutA
     case PutAway::Event::Retracted: break;
   }
 
-  const bool isFound = mayFindPayIn(was, notes);
+  const bool isFound = mayFindPayIn(payIn, notes);
   // The list of an active one is made of the retract itself, any other one is that of the last count.
   if (isActive) return notes.worked && isFound ? kCashInRetracted : kCashInUnknown;
   // After a crash its notes lie in the escrow, and those that were refused in the slot.

@@ -18,17 +18,17 @@ struct PutAway {
   // Before that: where notes lay, and whose those in the slot were.
   bool inSlot = false, inEscrow = false;
   NoteOwner owner = NoteOwner::Nobody;
-  bool wasShutEmpty = false;  // the slot, since the pay-in was given back: its customer has gone
+  bool wasShutEmpty = false;  // the slot, since notes were given back there: their customer has gone
 
   // Of a retract.
   bool intoUnits = true;  // else they were to stay in the slot or in the escrow
   bool worked = false;
-  bool isListed = false;
+  bool isListed = false;    // anew, from what it has brought back
   NOTENUMBERLIST gained{};  // by the units
 };
 
 // What a retract will find may be the pay-in's, so the list may be made of it.
-bool mayFindPayIn(int state, const PutAway& notes);
+bool mayFindPayIn(const CashInStatus& payIn, const PutAway& notes);
 
 // Nothing: it is told as before.
 std::optional<CashInState> payInStateAfter(const CashInStatus& payIn, const PutAway& notes);

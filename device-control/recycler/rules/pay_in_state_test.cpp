@@ -61,7 +61,18 @@ TEST(PayInState, WhenDoesCategory1307Say3) {
       {"he takes one", kCashInRolledBack, Retracted, kSlot, kNone, EarlierCustomer, {1}, kCashInUnknown},
       {"he changes one", kCashInRolledBack, Retracted, kSlot, kNone, EarlierCustomer, {1, 2}, kCashInUnknown},
 
-      // Others' notes.
+      {"he takes one that was retracted into the slot",
+       kCashInRetracted,
+       Retracted,
+       kSlot,
+       kNone,
+       EarlierCustomer,
+       {1},
+       kCashInUnknown},
+
+      // Others' notes, or none.
+      {"after a retract", kCashInRetracted, Retracted, kSlot, kNone, NextPayIn, {1, 1}, kAsBefore},
+      {"nothing is found", kCashInOk, Retracted, kNone, kNone, Nobody, {}, kCashInUnknown},
       {"after a store", kCashInOk, Retracted, kSlot, kNone, NextPayIn, {1, 1}, kAsBefore},
       {"a payout", kCashInRolledBack, Retracted, kSlot, kNone, PayoutCustomer, {1, 1}, kAsBefore},
       {"305 knows only of active ones",
@@ -75,8 +86,18 @@ TEST(PayInState, WhenDoesCategory1307Say3) {
   };
   for (const auto& [story, was, event, inSlot, inEscrow, owner, gained, now] : kCases) {
     PutAway notes{.event = event, .inSlot = inSlot, .inEscrow = inEscrow, .owner = owner, .worked = !gained.empty()};
+    notes.wasShutEmpty = owner == NextPayIn;
     for (const int kind : gained) notes.gained.add(kind, 1);
     EXPECT_EQ(payInStateAfter(payInOf(was), notes), now) << story;
+  }
+}
+
+TEST(PayInState, WithoutAListIsFoundOnlyWhileActive) {
+  for (const auto state : {kCashInActive, kCashInUnknown}) {
+    auto payIn = payInOf(state);
+    EXPECT_TRUE(mayFindPayIn(payIn, {.inEscrow = true}));
+    payIn.notes = {};
+    EXPECT_EQ(mayFindPayIn(payIn, {.inEscrow = true}), state == kCashInActive) << "they may be a payout's";
   }
 }
 
