@@ -202,11 +202,11 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
   if (xfs::isReset(command)) noteReset(answer.result);
   if (command != xfs::kCdmDenominate) view_.refresh();
   if (view_.isConfigurationDue()) configureCashUnits();  // the next command may come before the monitor has its turn
+  // A command that has failed on its way may have brought others there. A payout that finds no mix has moved none.
+  const bool mayHaveMoved = position_.hasTakenOver() && (answer.result != xfs::kNotDispensable || answer.out);
+  if ((answer.result != 0 && mayHaveMoved) || isEmpty(view_.now().status.cashInStacker))
+    state_.isMeantForEscrow = false;
   position_.commandEnded(state_.leavesNotes);
-  // A command that has failed on its way may have brought others there.
-  const bool movedNone = command == xfs::kCimCashInStart || answer.result == xfs::kNoItems ||
-                         answer.result == xfs::kCimNoItems || (answer.result == xfs::kNotDispensable && !answer.out);
-  if ((answer.result != 0 && !movedNone) || isEmpty(view_.now().status.cashInStacker)) state_.isMeantForEscrow = false;
   if (command == xfs::kCdmReject || command == xfs::kCdmRetract || command == xfs::kCdmReset) {
     events_.setDispensing(false);
     recycler_->BeginCommand(300);

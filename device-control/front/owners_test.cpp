@@ -138,6 +138,7 @@ TEST_P(Owners, NotesThatARetractHasLeftInTheEscrowAreNoPayIns) {
   EXPECT_EQ(run(1305, kEscrow), 0);
   EXPECT_EQ(begin(), -14);
   EXPECT_EQ(pay(1), -306);
+  EXPECT_EQ(run(1304), -1326);
   EXPECT_EQ(run(304), -316) << "they are meant to lie there";
   EXPECT_EQ(run(305, kRetractUnit), -316);
   restart();

@@ -62,6 +62,7 @@ class CustomerPosition {
   // Around each command; at its end with the status as it is then. `leavesNotes`: it was a reset, told to leave them in
   // the slot.
   void commandBegins(int command) { command_ = command; }
+  bool hasTakenOver() const { return command_ != 0 && movedBy_ == command_; }
   void commandEnded(bool leavesNotes);
 
   NoteOwner owner();                                      // of the notes in the slot, as the last view shows it
