@@ -127,12 +127,20 @@ TEST_P(Owners, APayInTakesWhatIsMeantForIt) {
 
 TEST_P(Owners, NotesThatARetractHasLeftInTheEscrowAreNoPayIns) {
   start({{keys::kRetract, "dwRetractToCSM", 2}});
-  EXPECT_EQ(pay(200, false), 0);
-  world->tell("fail-next B 123456");
-  EXPECT_EQ(run(304), -14);
-  EXPECT_EQ(run(1305, kEscrow), 0);
-  EXPECT_EQ(terminal.ask(1307)["lpNoteNumberList"], Json::array()) << "nobody has paid these in";
-  EXPECT_EQ(run(321), 0);
+  for (const bool wasInterrupted : {false, true}) {
+    if (wasInterrupted) {
+      payIn("50 5");
+      restart();
+      EXPECT_EQ(run(321), 0);
+    }
+    const Json told = terminal.ask(1307);
+    EXPECT_EQ(pay(200, false), 0);
+    world->tell("fail-next B 123456");
+    EXPECT_EQ(run(304), -14);
+    EXPECT_EQ(run(1305, kEscrow), 0);
+    EXPECT_EQ(terminal.ask(1307), told) << "nobody has paid these in";
+    EXPECT_EQ(run(321), 0);
+  }
 
   payIn("50 5");
   EXPECT_EQ(run(1305, kEscrow), 0);
