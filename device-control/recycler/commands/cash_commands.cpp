@@ -60,7 +60,7 @@ CountOutcome CashCommands::count(Byte mode, CountFor purpose) {
   const bool recovers = mayRecover(mode, purpose);
   if (recovers) row.marks &= ~kErrorMarks;
   state_.recovery &= ~OperationState::kPathCleared;
-  state_.cashIn.hasUntold = true;
+  const bool knewEscrow = !std::exchange(state_.cashIn.hasUntold, true);
   const auto answer = runner_.run(row, countRequest(mode));
   const bool deviceError = answer.response.result == kResultDeviceError;
   state_.cashIn.awaitsRecovery = recovers && deviceError;
@@ -78,7 +78,8 @@ CountOutcome CashCommands::count(Byte mode, CountFor purpose) {
   outcome.firstPosition = bookLevels(pass);
   const auto heldBefore = amountOf(state_.cashIn.accepted);
 
-  if (isAbnormal(answer)) {
+  const bool mayHideNotes = knewEscrow && !deviceError && purpose == CountFor::Deposit;
+  if (isAbnormal(answer) || (mayHideNotes && hasUnseenNotes(reply, pass))) {
     outcome.code = xfs::kHardwareError;
   } else {
     if (!state_.cashIn.awaitsRecovery)
@@ -180,6 +181,20 @@ bool CashCommands::isAbnormal(const Answer& answer) {
                                        options.GetCheckTEStatusWhenCount() == 1 && !deviceError);
   if (!code) return false;
   if (!deviceError) host_.errors.report(xfs::kCimStatus, *code);
+  runner_.addStatusFlags(kCommandFailed);
+  return true;
+}
+
+// In P6 mode a note tells its level only as it passes. Somebody at the cable can have a count run twice: the second one
+// sees no notes, and finds counterfeits in the escrow that would pass for good ones.
+bool CashCommands::hasUnseenNotes(const OperationReply& reply, const NotePass& pass) {
+  if (host_.options.GetP6Control() == 0 || !device_.get().readsSerialNumbers) return false;
+  const auto kept =
+      std::ranges::count_if(pass.notes, [](const auto& note) { return note.record.reason() != NoteRecord::kRefused; });
+  const auto gained = reply.escrow().totalOfLists() - state_.cashIn.accepted.total();
+  if (gained <= kept || pass.seen() == static_cast<int>(OperationReply::kNotes)) return false;
+  TraceError(kCashIn, "The escrow has gained %d notes, and %d have passed", gained, kept);
+  host_.errors.report(xfs::kCimStatus, "9590800");
   runner_.addStatusFlags(kCommandFailed);
   return true;
 }

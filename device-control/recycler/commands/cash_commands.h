@@ -36,6 +36,7 @@ class CashCommands {
   bool mayRecover(Byte mode, CountFor purpose) const;
   int bookLevels(const NotePass& pass);
   bool isAbnormal(const Answer& answer);
+  bool hasUnseenNotes(const OperationReply& reply, const NotePass& pass);
   void bookEscrow(const NOTENUMBERLIST& escrow, int refused);
   void recordCounted(const Answer& answer, const NotePass& pass, std::int64_t amount);
   std::int64_t amountOf(const NOTENUMBERLIST& notes) const;

@@ -378,6 +378,17 @@ TEST_P(PayingIn, ANoteMarkedForItsSerialNumberIsGenuineWhereItIsKept) {
   }
 }
 
+// Somebody at the cable lets a count through, denies that it came, and so has it run twice.
+TEST_P(PayingIn, CreditsNoNotesThatHaveNotPassedWhereCounterfeitsAreKept) {
+  set("dwP6Control", 3);
+  startPayIn();
+  EXPECT_EQ(count({{100, 1}}), "1:1");
+  changeCountAnswer(
+      [&](auto& data) { std::fill_n(data.begin() + kCountReply + 299, 300 * sizeof(NoteRecord), Byte{0}); });
+  EXPECT_EQ(count(kWithDoubted), "(-14)");
+  EXPECT_EQ(listed(), "1:1");
+}
+
 TEST_P(PayingIn, KeepsCounterfeitAndSuspectNotesApart) {
   startPayIn();
   EXPECT_EQ(count(kWithDoubted), "1:2") << "outside P6 mode they come back";
