@@ -75,7 +75,8 @@ bool SerialExchange::take(const Link& link, Steps& steps) {
       steps.push_back({Do::Trace, {first}, "ACK<"});
       hadAck = true;
       --frames_;
-      isAcknowledged_ = !owesAck_;
+      // From a device that was believed to send none, it may be an earlier frame's.
+      isAcknowledged_ = !owesAck_ && !skipsAcks_;
       if (isAcknowledged_) owesReply_ = false;  // earlier ones came before it
       isDoubtful_ = skipsAcks_ = false;
       if (link.noisyAck) incoming_.clear();

@@ -100,6 +100,7 @@ TEST(SerialExchange, SaysWhatComesNext) {
       {"P . . . P ax . . . P ax", "F E E 22 F AE E E 22 F AE", "the second may still be paying"},
       {"P . . . V ax . P ax", "F E E 22 F A X F AX", "a poll clears it up"},
       {"V ax V . . . V ax ay P ax", "F AX F F F 22 F A A F AE", "each copy of a frame is answered"},
+      {"V ax P . ax V x . y P ax", "F AX F E AX F A F AY F AE", "the line to it stood still"},
       {"V a x V . . . V a x P a y", "F E AX F F F 22 F E AX F E AY"},
       {"V a x V x a y", "F E AX F A E AY"},
       {"V a x V x . x V y", "F E AX F A F AX F AY", "it answers without an ACK, and sometimes the same"},
