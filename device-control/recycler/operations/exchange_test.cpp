@@ -180,6 +180,30 @@ TEST_P(Refill, WithoutAnExchangeOnlyTheSameCassetteGoesOn) {
   EXPECT_EQ(statusAfterReset(), kUnitInoperative) << "the device has another one's count";
 }
 
+TEST_P(Refill, ACassetteThatWasCountedElsewhereIsCountedAgain) {
+  set("dwCuMANIPIfPCUMiss", 0);
+  startReady();
+  const auto put = [&](int place, const std::string& serial, int notes) {
+    bench.machine.swapCassette(place, serial);
+    bench.machine.load(place, notes);
+    bench.machine.insertCassette(place);
+    recycler->GetCheckChangedCashUnitInfo(status());
+  };
+  const auto pullBoth = [&] {
+    for (const int place : {1, 3}) bench.machine.removeCassette(place);
+    status();
+  };
+  pullBoth();
+  put(3, "SIMCST000B", 500);
+  EXPECT_EQ(exchange(Service::Cdm, cdm().count("D", 500)), 0);
+  EXPECT_EQ(cdm().unitOf("D").usStatus, kUnitOk);
+  pullBoth();
+  put(1, "SIMCST000B", 500);
+  put(3, "SIMCST000D", 1000);
+  EXPECT_EQ(reset(), 0);
+  for (const auto* cassette : {"B", "D"}) EXPECT_EQ(cdm().unitOf(cassette).usStatus, kUnitInoperative) << cassette;
+}
+
 TEST_P(Refill, AnotherCassetteTakesNoNotesUntilItIsCounted) {
   fitCassetteForAllNotes(4);
   for (const int needsExchange : {1, 0}) {

@@ -259,10 +259,15 @@ void keepLastCounted(const OPERATIONINFO& before, OPERATIONINFO& record) {
   for (auto* table : {&record.cdmUnits, &record.cimUnits})
     for (auto& logical : table->units)
       for (auto& held : logical.physicalUnits) {
-        const auto place = unitAtPosition(record.physicalUnits, held.szPositionName);
-        if (!place || *place >= kCassettes || isCounted(record.physicalUnits[*place])) continue;
-        const auto* last = lastCounted(before, *place);
+        const auto& units = record.physicalUnits;
+        const auto place = unitAtPosition(units, held.szPositionName);
+        const auto* last = place && *place < kCassettes ? lastCounted(before, *place) : nullptr;
         if (!last) continue;
+        const bool isCountedElsewhere = std::ranges::any_of(units, [&](const PCUINFO& unit) {
+          return &unit != &units[*place] && unit.serialNumber == last->serialNumber && isCounted(unit);
+        });
+        if (isCountedElsewhere) OutOfService::uncounted(held);
+        if (isCountedElsewhere || isCounted(units[*place])) continue;
         const auto now = held;
         held = *last;
         copyCounts(now, held);

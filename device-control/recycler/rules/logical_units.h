@@ -31,7 +31,7 @@ void mapUnits(Service service, const PhysicalUnits& physical, const NoteTypes& t
 // The tables remember which cassette was last counted in a place, and for notes of which value: their copy of it stays
 // until another one is counted there. Null: none, or the device counts something else in that place now.
 const PCUINFO* lastCounted(const OPERATIONINFO& record, std::size_t cassette);
-// Takes that over into tables that were mapped anew.
+// Takes that over into tables that were mapped anew, but for cassettes that were counted in another place since.
 void keepLastCounted(const OPERATIONINFO& before, OPERATIONINFO& record);
 
 // The status of a logical unit whose physical units have these two, in this order.
