@@ -227,8 +227,10 @@ class Planner {
     if (clearsRejects) unit.ulRejectCount = 0;
     const auto firstKind = before.noteNumbers.empty() ? NoteNumber() : before.noteNumbers[0];
     // The device still counts the notes of the cassette that was there before, which were of another kind.
-    const bool isReplaced = options_.exchange && !OutOfService::hasNoValue(before) && before.noteNumbers.total() == 0 &&
-                            (before.ulCount != 0 || hasOtherSwitches_[place]);
+    const auto known = before.noteNumbers.total();
+    const bool isReplaced = options_.exchange && !OutOfService::hasNoValue(before) &&
+                            ((known == 0 && (before.ulCount != 0 || hasOtherSwitches_[place])) ||
+                             (before.ulValues != 0 && known < counted(before.ulCount)));
     const bool hasOneCode = before.ulValues != 0 && firstKind.ulCount == before.ulCount && !isReplaced;
     const bool countersChange = std::ranges::any_of(kCounters, [&](Field each) { return unit.*each != before.*each; });
 

@@ -247,6 +247,21 @@ TEST_P(CassetteSettings, NotesOfAnotherValueAreCountedAlsoAfterATimeWithout) {
   EXPECT_EQ(record()->physicalUnits[1].ulValues, 50) << "also for another cassette";
 }
 
+TEST_P(CassetteSettings, AMixedCassetteThatIsForOneValueNowIsToldAnew) {
+  if (GetParam() == 40) return;  // its switches say what it is for
+  fitCassetteForAllNotes(2);
+  startReady();
+  EXPECT_EQ(deposit(20, 19), 0);
+  EXPECT_EQ(deposit(10, 4), 0);
+  changeUnit(2, [](marsk::UnitState& unit) { unit.nation = 1; });
+  set("dwServiceVersion", 0x311);
+  startReady();
+  const int notes = static_cast<int>(cdm().at("C").ulCount);
+  bench.machine.load(2, notes);
+  EXPECT_EQ(exchange(Service::Cdm, cdm()), 0);
+  EXPECT_EQ(cdm().unitOf("C").noteNumbers.total(), notes);
+}
+
 TEST_P(CassetteSettings, LimitsFillGapsWhenOnlyTheNotesAreOthers) {
   limit("dwMaxCassetteA", 1700);
   startReady();
