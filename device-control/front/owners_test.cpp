@@ -570,6 +570,10 @@ struct ForgedSensors : testing::Test {
   ForgedSensors() {
     bench.machine.with([](marsk::State& state) { state.versions.main = "V011112", state.capability = 0x11; });
     bench.afterCommand = [this](char mi, DEV_RESP& response) { forge(mi, response); };
+    start();
+  }
+  void start() {
+    service.reset();
     service.emplace(
         [&](Host& host) { return std::make_unique<CMarsk>(host.options, host.extraValues, bench.entries()); });
     terminal = Terminal::connected("Test");
@@ -580,12 +584,13 @@ struct ForgedSensors : testing::Test {
     if (mi == 'F') isEmpty = false;
     if (mi == 'E' && isRefused) response.result = kResultDeviceError;
     if (mi != 's') return;
-    if (isEmpty) response.data.at(5) = response.data.at(7) = 0;
+    if (isEmpty || isDenied) response.data.at(5) = response.data.at(7) = 0;
     if (isEmpty || isRefused) response.data.at(26) = isEmpty ? 0x40 : 0;
   }
   int state() { return terminal.ask(309, kAnywhere)["wPresentState"]; }
 
   std::atomic<bool> isEmpty = false;    // they say so, and that the shutter is open, until it closes next
+  std::atomic<bool> isDenied = false;   // they only say that nothing lies there
   std::atomic<bool> isRefused = false;  // each open, they say
   MarskBench bench{128};
   std::optional<HostedService> service;
@@ -621,6 +626,30 @@ TEST_F(ForgedSensors, GiveNoPayoutToTheNextCustomer) {
     EXPECT_EQ(terminal.result(321), 0);
     EXPECT_EQ(bench.notesIn(0), before - 3);
   }
+}
+
+TEST_F(ForgedSensors, GiveNoPayoutAwayAfterANewStart) {
+  for (const int command : {302, 307, 1306}) {
+    SCOPED_TRACE(command);
+    EXPECT_EQ(terminal.result(302, payoutOf(380, "USD", 1, false)), 0);
+    isDenied = true;
+    start();
+    EXPECT_NE(terminal.result(command, command == 302 ? payoutOf(20, "USD") : kAnywhere), 0);
+    EXPECT_EQ(bench.machine.takeNotes(), 0);
+    isDenied = false;
+    EXPECT_EQ(terminal.result(321), 0);
+  }
+
+  // An operator has taken them out. That denies nothing, and keeps nobody from his payout.
+  EXPECT_EQ(terminal.result(302, payoutOf(380, "USD", 1, false)), 0);
+  service.reset();
+  bench.machine.with([](marsk::State& state) { state.shutterOpen = true; });
+  EXPECT_EQ(bench.machine.takeNotes(), 6);
+  bench.machine.with([](marsk::State& state) { state.shutterOpen = false; });
+  start();
+  EXPECT_EQ(terminal.result(304), -316);
+  EXPECT_EQ(state(), 2);
+  EXPECT_EQ(terminal.result(302, payoutOf(20, "USD")), 0);
 }
 
 // The code is that of a device in the clear.

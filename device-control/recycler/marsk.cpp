@@ -66,7 +66,11 @@ int CMarsk::DisconnectDevice() {
 }
 
 int CMarsk::Initialize(bool update, bool toStacker) {
-  return gated("Initialize", [&] { return initialiser_.Initialize(update, toStacker); });
+  return gated("Initialize", [&] {
+    const int result = initialiser_.Initialize(update, toStacker);
+    if (result != xfs::kConnectionLost) dispenser_.lookForRecalled();
+    return result;
+  });
 }
 
 int CMarsk::ConfigureCashUnit(bool toStacker) {

@@ -233,7 +233,11 @@ void Dispenser::recall() {
   if (std::exchange(hasRecalled_, true)) return;
   state_.waiting.notes = waitingOnRecord();
   // No record tells whether a shutter has failed over them.
-  state_.waiting.isDoubted = lookForWaiting() != Waiting::Nothing;
+  state_.waiting.isDoubted = mustLook_ = state_.waiting.notes != NoteCounts();
+}
+
+void Dispenser::lookForRecalled() {
+  if (std::exchange(mustLook_, false)) state_.waiting.isDoubted = lookForWaiting() != Waiting::Nothing;
 }
 
 // Calibrates by a dispense of its own: step 1 makes ready for it, step 2 ends it.
