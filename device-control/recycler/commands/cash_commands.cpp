@@ -60,7 +60,7 @@ CountOutcome CashCommands::count(Byte mode, CountFor purpose) {
   const bool recovers = mayRecover(mode, purpose);
   if (recovers) row.marks &= ~kErrorMarks;
   state_.recovery &= ~OperationState::kPathCleared;
-  const bool knewEscrow = !std::exchange(state_.cashIn.hasUntold, true);
+  state_.cashIn.hasUntold = true;
   const auto answer = runner_.run(row, countRequest(mode));
   const bool deviceError = answer.response.result == kResultDeviceError;
   state_.cashIn.awaitsRecovery = recovers && deviceError;
@@ -78,8 +78,8 @@ CountOutcome CashCommands::count(Byte mode, CountFor purpose) {
   outcome.firstPosition = bookLevels(pass);
   const auto heldBefore = amountOf(state_.cashIn.accepted);
 
-  const bool mayHideNotes = knewEscrow && !deviceError && purpose == CountFor::Deposit;
-  if (isAbnormal(answer) || (mayHideNotes && hasUnseenNotes(reply, pass))) {
+  const bool isDeposit = purpose == CountFor::Deposit;
+  if (isAbnormal(answer) || (isDeposit && !deviceError && hasUnseenNotes(reply, pass))) {
     outcome.code = xfs::kHardwareError;
   } else {
     if (!state_.cashIn.awaitsRecovery)
@@ -186,7 +186,7 @@ bool CashCommands::isAbnormal(const Answer& answer) {
 }
 
 // In P6 mode a note tells its level only as it passes. Somebody at the cable can have a count run twice: the second one
-// sees no notes, and finds counterfeits in the escrow that would pass for good ones.
+// sees no notes, and finds counterfeits in the escrow that would pass for good ones. So would those of a lost count.
 bool CashCommands::hasUnseenNotes(const OperationReply& reply, const NotePass& pass) {
   if (host_.options.GetP6Control() == 0 || !device_.get().readsSerialNumbers) return false;
   const auto kept =

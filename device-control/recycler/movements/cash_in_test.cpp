@@ -387,6 +387,9 @@ TEST_P(PayingIn, CreditsNoNotesThatHaveNotPassedWhereCounterfeitsAreKept) {
       [&](auto& data) { std::fill_n(data.begin() + kCountReply + 299, 300 * sizeof(NoteRecord), Byte{0}); });
   EXPECT_EQ(count(kWithDoubted), "(-14)");
   EXPECT_EQ(listed(), "1:1");
+  bench.afterCommand = [](char, DEV_RESP&) {};
+  EXPECT_EQ(count({{20, 1}}), "(-14)") << "nor later";
+  EXPECT_EQ(listed(), "1:1");
 }
 
 TEST_P(PayingIn, KeepsCounterfeitAndSuspectNotesApart) {
