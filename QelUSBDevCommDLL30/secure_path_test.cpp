@@ -143,6 +143,18 @@ TEST_F(Secure, SealsAnewAfterARestartAndWhenTheIdMoves) {
   }
 }
 
+TEST_F(Secure, ACommandThatIsDeniedAndGivenUpMayHaveRun) {
+  for (const bool hostIdentity : {true, false}) {
+    connect();
+    EXPECT_EQ(send(hostIdentity, data), kDevDone);
+    device.fault({FaultKind::FailedWrite, 0, Fault::kAlways, 'V'});
+    device.fault({.kind = FaultKind::Disown, .times = Fault::kAlways});
+    EXPECT_EQ(send(hostIdentity, data), kDevAnswerLost);
+    device.clearFaults();
+    EXPECT_EQ(send(hostIdentity, data), kDevDone);
+  }
+}
+
 // Whether a frame has arrived is told in the clear, so anybody at the cable can deny one that has just run.
 TEST_F(Secure, WritesWhatWasCutAgainButNoPayout) {
   for (const bool hostIdentity : {true, false}) {

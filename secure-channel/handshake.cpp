@@ -37,11 +37,17 @@ SecureReply notAuthenticated(const SecureReply& reply) {
 
 SecureReply SecureSession::execute(const SecureCommand& command, const SecureOptions& options, SecureCarrier& carrier) {
   const Call call{*this, command, options, carrier};
+  isWritten_ = false;
+  // Control answers alone say that a frame never came, and anybody at the cable can give those: once given up, the
+  // command may have run.
+  const auto told = [&](SecureReply reply) {
+    return isWritten_ && reply.code() == kDevControlFailed ? SecureReply(kDevAnswerLost) : reply;
+  };
   for (int connection = 0; connection < kConnections; ++connection) {
-    if (const auto refusal = call.shakeHands()) return *refusal;
-    if (auto reply = SealedExchange(call).run()) return *std::move(reply);
+    if (const auto refusal = call.shakeHands()) return told(*refusal);
+    if (auto reply = SealedExchange(call).run()) return told(*std::move(reply));
   }
-  return {};
+  return told({});
 }
 
 void SecureSession::reset() { QelDevCrypto_resetEx(&context_); }

@@ -131,6 +131,7 @@ class SecureSession {
   Bytes<4> deviceRandom_;  // the device's last one; the next command brings it back
   bool toldHost_ = false;  // the handshake had the host identity
   unsigned opening_ = 0;   // the connection that the handshake went over
+  bool isWritten_ = false;  // the present command, at least once
   using Ids = std::bitset<kLastSequenceId + 1>;
   Ids usedIds_;  // in this session; somebody may have recorded the answers. None is used twice
   Ids heldIds_;  // of commands whose answer the device may still hold: it seals it anew, for whatever session comes

@@ -56,6 +56,7 @@ std::span<const Byte> SecureSession::SealedExchange::seal(Byte sequenceId) {
   call_.session.usedIds_.set(sequenceId);
   call_.session.heldIds_.set(sequenceId);
   call_.session.lastId_ = sequenceId;
+  call_.session.isWritten_ = true;
   return sealed_;
 }
 
