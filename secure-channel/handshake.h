@@ -128,9 +128,9 @@ class SecureSession {
 
   QelDevCrypto_Context context_;
   CCEInfoReader identity_;
-  Bytes<4> deviceRandom_;  // the device's last one; the next command brings it back
-  bool toldHost_ = false;  // the handshake had the host identity
-  unsigned opening_ = 0;   // the connection that the handshake went over
+  Bytes<4> deviceRandom_;   // the device's last one; the next command brings it back
+  bool toldHost_ = false;   // the handshake had the host identity
+  unsigned opening_ = 0;    // the connection that the handshake went over
   bool isWritten_ = false;  // the present command, at least once
   using Ids = std::bitset<kLastSequenceId + 1>;
   Ids usedIds_;  // in this session; somebody may have recorded the answers. None is used twice
