@@ -45,6 +45,7 @@ class UnitHistory : public OperatorRig {
     for (std::size_t place = 0; place < kE; ++place) named_[place] = used_[place] = {place, !bySwitches_};
     for (std::size_t place = 0; place < kCassettes; ++place) note(place);
     startReady();
+    noteOthers(record()->physicalUnits);
     for (std::size_t place = 0; place < kCassettes; ++place) limitsAt(place) = limitsOf(record()->physicalUnits[place]);
   }
 
