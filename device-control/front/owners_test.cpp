@@ -469,15 +469,24 @@ TEST(OneShutter, ThatFallsShutOverAPayoutDoesntDenyIt) {
   }
 }
 
-TEST(OneShutter, ThatFallsShutDoesntDenyAPayoutThatCantBeRetractedEither) {
-  const auto world = MarskWorld::of(World::kMarskInProcess, {common("dwAutoRetract", 1)}, 128);
-  auto terminal = Terminal::connected("Test");
-  EXPECT_EQ(terminal.open(), 0);
-  world->tell("shutter falls-shut");
-  world->tell("grab-notes 3");
-  world->tell("fail-next A 123456");
-  EXPECT_EQ(terminal.result(302, payoutOf(380, "USD")), -14);
-  EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 3);
+TEST(OneShutter, ThatFallsShutLeavesAPayoutUnclearThatCantBeRetractedEither) {
+  for (const int checksShutter : {0, 1})
+    for (const int grabbed : {0, 3}) {
+      SCOPED_TRACE(formatted("%d %d", checksShutter, grabbed));
+      const auto world = MarskWorld::of(
+          World::kMarskInProcess,
+          {common("dwAutoRetract", 1), {keys::kShutter, "dwShutterLockCheckInPresent", checksShutter}}, 128);
+      auto terminal = Terminal::connected("Test");
+      EXPECT_EQ(terminal.open(), 0);
+      const auto state = [&] { return terminal.ask(309, kAnywhere)["wPresentState"].get<int>(); };
+      world->tell("shutter falls-shut");
+      world->tell(formatted("grab-notes %d", grabbed));
+      world->tell("fail-next A 123456");
+      EXPECT_EQ(terminal.result(302, payoutOf(380, "USD")), checksShutter ? -321 : -14);
+      EXPECT_EQ(state(), 3);
+      EXPECT_EQ(terminal.result(304), 0);
+      EXPECT_EQ(state(), grabbed == 0 ? 2 : 3) << "they are counted";
+    }
 }
 
 TEST(OneShutter, ThatFallsShutOverALaterBundleDoesntChargeItWhenItIsRetractedLater) {

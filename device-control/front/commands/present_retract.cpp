@@ -113,7 +113,9 @@ int presentNotes(const FrontParts& parts, bool isPayout) {
   if (result == 0 || result == xfs::kPresentItemsLeft) {
     TraceNormal(kTag, "Items have been presented");
     parts.events.attach(kNotesPresented);
-    if (mayBePayout(owner)) tellPresented(parts, owner, before);
+    // Shut in again, and the automatic retract has failed, too: it stays unclear until the notes are counted.
+    const bool isLeftBehind = result != 0 && parts.options.GetAutoRetract() == 1;
+    if (mayBePayout(owner) && !isLeftBehind) tellPresented(parts, owner, before);
     parts.position.presented();
     return result;
   }
