@@ -237,9 +237,15 @@ class UnitHistory : public OperatorRig {
   void noteCounted(Told& told) {
     noteOthers(record()->physicalUnits);  // the exchange may be the first to know of another cassette
     refill();
-    const UnitRoles roles(*record());
+    const auto now = record();
+    const UnitRoles roles(*now);
+    // Whoever tells the units as empty that a cassette stands in for has counted it, too.
+    const auto isEmptyStandIn = [&](std::size_t place) {
+      return place == roles.standIn() && now->physicalUnits[place].ulCount == 0;
+    };
     for (std::size_t place = 0; place < kCassettes; ++place)
-      if (isThere(place) && (shown(told, letterOf(place)) || roles.isHidden(place))) note(place);
+      if (isThere(place) && (shown(told, letterOf(place)) || roles.isHidden(place) || isEmptyStandIn(place)))
+        note(place);
   }
 
   // The operator tells other counts, and one of the commands that bring them to the device fails. Or the service dies
