@@ -373,7 +373,7 @@ TEST_P(Marsk, NoBlankConfigurationIsSent) {
     if (std::exchange(first, false)) bench.machine.failNext('V', "123456");
   };
   recycler->Initialize(true, false);
-  EXPECT_EQ(bench.takeCommands(), "VVFI9sJMM");
+  EXPECT_EQ(bench.takeCommands(), "VVFI9sJMMs") << "at the end a look for the payout on record";
   EXPECT_TRUE(givesOut());
 
   // The initialise before a configuration needs a record, too: the device gets its own back.
