@@ -105,7 +105,7 @@ TEST_P(AnyTrouble, NeverRepeatsACommandOrTakesAnotherAnswer) {
     works();
     const auto moment = kMoments[below(GetParam() == kWithoutIds ? kMomentsOfControl : std::size(kMoments))];
     SCOPED_TRACE(int(moment));
-    device.fault({moment, 1 + below(20)});
+    device.fault({moment, 1 + below(15)});  // less than a whole frame
     works();
     device.clearFaults();
   }
