@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <utility>
 
 #include "QelUSBDevCommDLL30/test_device.h"
 #include "host-identity/testing/made_up_host.h"
@@ -95,6 +96,7 @@ TEST_P(AnyTrouble, NeverRepeatsACommandOrTakesAnotherAnswer) {
 
     device.clearFaults();
     comeBack();
+    const auto shortWait = std::exchange(waits.resynchronisation, std::chrono::milliseconds(kLong));  // it answers now
     const auto works = [&] {
       device.forgetRequests();
       const std::vector<Byte> next(data.size(), static_cast<Byte>(~data[0]));
@@ -108,6 +110,7 @@ TEST_P(AnyTrouble, NeverRepeatsACommandOrTakesAnotherAnswer) {
     device.fault({moment, 1 + below(15)});  // less than a whole frame
     works();
     device.clearFaults();
+    waits.resynchronisation = shortWait;
   }
 }
 INSTANTIATE_TEST_SUITE_P(Random, AnyTrouble, testing::Values(kPlain, kSecure, kSecureWithIdentity, kWithoutIds));
