@@ -39,6 +39,14 @@ TEST(Property, FoldersOfTheOldSystemAreReadOrNamed) {
   EXPECT_EQ(property.GetConfigDir(), root / "Oscavel/Exe");
   EXPECT_NE(traced(root).find("LogDir=D:\\Logs\\Vorn can't be read: the default counts"), std::string::npos);
   EXPECT_NE(traced(root).find("ConfigDir=\\ can't be read: the default counts"), std::string::npos);
+
+  settings.setText(keys::kSnr, "PS_FSNFileName", "SNFsn\\Today.FSN");
+  EXPECT_EQ(property.GetFSNFileName(), root / "SNFsn/Today.FSN") << "counts without a restart";
+  settings.setText(keys::kSnr, "PS_FSNFileName", "D:\\SNFsn\\Today.FSN");
+  EXPECT_EQ(property.GetFSNFileName(), root / "SNFsn/CNYGZHM.FSN");
+  Property{};
+  EXPECT_NE(traced(root).find("PS_FSNFileName=D:\\SNFsn\\Today.FSN can't be read: the default counts"),
+            std::string::npos);
 }
 
 TEST(Property, EachRuleKeepsGoodValuesAndMendsTheRest) {

@@ -46,8 +46,9 @@ bool isMistaken(std::string_view name, std::string_view text) {
     return std::ranges::any_of(kOptionRows,
                                [&](const OptionRow& row) { return row.kind == kind && sameText(row.name, name); });
   };
-  const bool isOfLog = sameText(name, "LogFilePath") || sameText(name, "VornLogFilePath");  // read with the device
-  if (isOfLog || isOfKind(OptionKind::kPath)) return !pathFromSetting(text);
+  const bool hasNoRow =  // it is read with the device, or at each command
+      sameText(name, "LogFilePath") || sameText(name, "VornLogFilePath") || sameText(name, "PS_FSNFileName");
+  if (hasNoRow || isOfKind(OptionKind::kPath)) return !pathFromSetting(text);
   return (sameText(name.substr(0, 2), "dw") || isOfKind(OptionKind::kNumber)) && !numberFrom(text);
 }
 

@@ -5,6 +5,7 @@
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 #include "platform/files.h"
+#include "platform/settings.h"
 
 namespace {
 
@@ -85,7 +86,9 @@ std::uint32_t CQelVornProperty::GetInopCntCassette(int unit) const {
   return storedNumber(kCassette, inopCountName(unit), 0);
 }
 std::filesystem::path CQelVornProperty::GetFSNFileName() const {
-  return installationRoot() / Qel_GetRegStringValue(kSnr, "PS_FSNFileName", "SNFsn/CNYGZHM.FSN", false);
+  constexpr auto kDefault = "SNFsn/CNYGZHM.FSN";
+  return pathFromSetting(Qel_GetRegStringValue(kSnr, "PS_FSNFileName", kDefault, false))
+      .value_or(installationRoot() / kDefault);
 }
 
 int CQelVornProperty::WriteRegInt(std::string_view key, std::string_view valueName, std::uint32_t value) const {
