@@ -29,6 +29,17 @@ start_screen() {
   xdotool search --sync --onlyvisible --name '^UnitLoader V' windowfocus --sync mousemove 400 577 click 1 key --window 0 Escape &
 }
 
+# Whoever asks after the service has ended is told so, also when it runs again, and his shell lives on.
+ask_ended_service() {
+  kill $service; wait $service
+  for _ in first second; do ask '{"id":8,"do":"open"}' || true; done 2>"$scratch/told"
+  QelVorn SERVICE:Vorn &
+  service=$!
+  until nc -zU run/Vorn.sock 2>/dev/null; do sleep 0.1; done
+  ask '{"id":9,"do":"open"}' 2>>"$scratch/told" || true
+  [ "$(grep -c "The service has ended" "$scratch/told")" = 3 ]
+}
+
 paste_blocks() {
   trap 'kill $(jobs -p) 2>/dev/null || true; wait' EXIT
   export TMPDIR=$scratch/tmp
@@ -38,6 +49,7 @@ paste_blocks() {
       [ "$windows" = 1 ] || continue
       start_screen
     fi
+    ! grep -q '^kill $service' "$scratch/block-$block" || ask_ended_service
     # shellcheck disable=SC1090
     . "$scratch/block-$block" >"$scratch/printed"
     [ ! -f "$scratch/told-$block" ] || diff "$scratch/told-$block" "$scratch/printed"
