@@ -1,5 +1,5 @@
-// What the service costs, through the built programs: a payout against the device's own share of it, and a question
-// against the bare socket. And what the transaction counters add to a payout.
+// What the service costs, through the built programs: a payout against the device's and the disk's share of it, and a
+// question against the bare socket. And what the transaction counters add to a payout.
 #include <sched.h>
 
 #include <chrono>
@@ -86,6 +86,17 @@ bool sendStraight(const DevCommEntries& library, const std::vector<UsbRequest>& 
   return good;
 }
 
+// As many files of the same sizes as the service flushes in a payout: the record, the settings, the small files of
+// counts. So a slow disk costs both sides the same.
+bool flushLikeAPayout(const InstalledRoot& root) {
+  static const std::string record(348'607, 'x'), settings(4'400, 'x'), counts(150, 'x');
+  bool good = true;
+  for (int i = 0; i < 4; ++i) good = !replaceBySwap(root / "Oscavel/Exe/record", record) && good;
+  for (const auto* content : {&settings, &settings, &counts, &counts, &counts})
+    good = !replaceFile(root / "Oscavel/Exe/other", *content, 0640, Flush::Content) && good;
+  return good;
+}
+
 // Times so many payouts of a service that is started for them.
 bool timePayouts(const SimulatedBus& bus, int payouts, std::vector<double>& times) {
   RunningService service;
@@ -101,8 +112,8 @@ bool timePayouts(const SimulatedBus& bus, int payouts, std::vector<double>& time
 
 // Both sides speak to the device in its own process. The service would watch notes that were paid past it, so it is
 // away during the other side's turns.
-bool payout(const SimulatedBus& bus, const std::vector<UsbRequest>& requests) {
-  constexpr auto kWhat = "a 302 with present through QelVorn, its exchanges alone";
+bool payout(const InstalledRoot& root, const SimulatedBus& bus, const std::vector<UsbRequest>& requests) {
+  constexpr auto kWhat = "a 302 with present through QelVorn, its exchanges and flushes alone";
   constexpr int kTurns = 3, kPayouts = 15;
   DynamicLibrary file("QelUSBDevCommDLL30.dll");
   const auto library = DevCommEntries::of(file);
@@ -113,13 +124,13 @@ bool payout(const SimulatedBus& bus, const std::vector<UsbRequest>& requests) {
     done = timePayouts(bus, kPayouts, served) && library.ConnectDevice(kMainUnit, nullptr) == kDevDone;
     for (int i = 0; i < kPayouts && done; ++i) {
       const auto begun = Clock::now();
-      done = sendStraight(library, requests);
+      done = sendStraight(library, requests) && flushLikeAPayout(root);
       straight.push_back(microsecondsSince(begun));
       done = done && takeNotes(bus);
     }
     library.DisconnectDevice(kMainUnit);
   }
-  return wasDone(kWhat, done) && ratioHolds(kWhat, 4, served, straight);
+  return wasDone(kWhat, done) && ratioHolds(kWhat, 2.5, served, straight);
 }
 
 bool counters(const InstalledRoot& root, const SimulatedBus& bus) {
@@ -179,6 +190,6 @@ int main() {
   const InstalledRoot root;
   writeMarskSettings(128);
   const SimulatedBus bus;
-  const bool holds[] = {payout(bus, requests), question(root), counters(root, bus)};
+  const bool holds[] = {payout(root, bus, requests), question(root), counters(root, bus)};
   return std::ranges::count(holds, false) == 0 ? 0 : 1;
 }
