@@ -67,6 +67,7 @@ TEST(DiskSerial, FormsThatDevicesKnow) {
 
 TEST_F(HostIdentity, ThroughTheLibrary) {
   host.giveIdentity();
+  host.addAdapter("02:00:00:00:00:02");
   DynamicLibrary library("QelReadCEInfo.dll");
   ASSERT_TRUE(library) << library.why();
   std::uint8_t address[6];
@@ -75,6 +76,9 @@ TEST_F(HostIdentity, ThroughTheLibrary) {
   const auto getMacAddress = library.symbol<decltype(GetMacAddress)>("GetMacAddress");
   EXPECT_EQ(getMacAddress(0, address), 1);
   EXPECT_EQ(hexText(address), "020000000001");
+  EXPECT_EQ(library.symbol<decltype(SetSuccessMacAddressIndex)>("SetSuccessMacAddressIndex")(1), 1);
+  EXPECT_EQ(getMacAddress(0, address), 1);
+  EXPECT_EQ(hexText(address), "020000000002");
   EXPECT_EQ(getMacAddress(1, address), 0);
   const auto getDiskSerial = library.symbol<decltype(GetDiskSerial)>("GetDiskSerial");
   EXPECT_EQ(getDiskSerial(serial, 20), 0) << "no room for the zero byte";

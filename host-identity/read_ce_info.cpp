@@ -7,13 +7,19 @@
 
 namespace {
 
+std::mutex mutex;  // guards the identity
+
+// Not in the template below, which would have one for each caller.
+CCEInfoReader& identity() {
+  static CCEInfoReader reader;
+  return reader;
+}
+
 // Lets `use` work on the identity of this process; no exception crosses the border.
 template <class Use>
 int withIdentity(Use use) noexcept try {
-  static std::mutex mutex;
   const std::lock_guard lock(mutex);
-  static CCEInfoReader reader;
-  return use(reader);
+  return use(identity());
 } catch (...) {
   return 0;
 }
