@@ -110,17 +110,26 @@ void CQelTestModule_BL::takeReply(int unit, const Result& reply) {
     const std::lock_guard lock(textMutex_);
     lastError_ = errorOfReply(unit, key);
   }
+  const bool isAskedAgain = !decoded && leadsToAnotherRead(from, key);
   if (unit == kMainUnit) detectEncryption(key);
   if (!decoded) {
     const auto text = formatted(
         "%s 수신전문 PARSING ERROR: CTRL MI: 0x%02X, BULK MI:0x%02X, SC: 0x%02X\n\nTotal byte receive: %u\n\n",
         from.row->word, int(key.CtrlMI), int(key.BulkMI), int(key.SC0), reply.bulkData.size());
-    if (queued_)
+    if (queued_ && !isAskedAgain)
       tellOperator(text);
     else
       CTmDataModel::GetInstance()->log.Log(text);
   }
   notify(unit, WM_TM_MAIN_RECV, std::uint64_t{key.BulkMI} << 16 | key.CtrlMI, std::uint64_t{key.SC1} << 16 | key.SC0);
+}
+
+// A unit whose secure session is still open answers enciphered to a version read in the clear. `GetVersionString` then
+// reads over the channel.
+bool CQelTestModule_BL::leadsToAnotherRead(const Unit& from, const CommandKey& key) {
+  const auto* answer = from.store->findAnswer(key.CtrlMI, key.BulkMI, key.SC0);
+  return from.row->versions->readsAgain && answer && answer == versionAnswerOf(from) &&
+         isSealed(*from.row, answer->at(0)) && CTmDataModel::GetInstance()->usbSettings.GetEncription(from.device) == 0;
 }
 
 void CQelTestModule_BL::setFailure(Unit& unit, std::string why) {

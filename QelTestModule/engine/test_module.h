@@ -175,6 +175,7 @@ class CQelTestModule_BL {
   void tellUnanswered(int number);
   void take(int unit, const Result& result);
   void takeReply(int unit, const Result& reply);
+  static bool leadsToAnotherRead(const Unit& from, const CommandKey& key);
   void setFailure(Unit& unit, std::string why);
   static std::string whyUnusable(const Unit& from, const CommandKey& key, std::span<const Byte> bytes, bool decoded);
   void detectEncryption(const CommandKey& key);

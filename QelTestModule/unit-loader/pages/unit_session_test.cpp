@@ -465,6 +465,21 @@ TEST_F(Session, EndsWithARefusedSecureChannel) {
   EXPECT_EQ(session->result(), kArgErrorResponse);
 }
 
+// The engine starts anew with each click on a unit, whose secure session is still open then.
+TEST_F(Session, TellsNothingOfAnEncipheredVersionThatItReadsAgain) {
+  known::writeKeys(root.path());
+  for (int start = 0; start < 2; ++start) {
+    open("Marsk", &peer);
+    unit->marsk.with([](auto& state) { state.capability = 1; });
+    connect();
+    EXPECT_THAT(told, ElementsAre());
+  }
+  open("Marsk", &peer);  // it says now that it wants nothing enciphered, and answers so all the same
+  session->chooseUnit(1);
+  ASSERT_TRUE(until([&] { return !told.empty(); }));
+  EXPECT_THAT(told[0], HasSubstr("PARSING ERROR: CTRL MI: 0x41, BULK MI:0x4C")) << "its log";
+}
+
 TEST_F(Session, ForgetsTheUnitBefore) {
   open();
   EXPECT_THAT(session->units(), ElementsAre("Marsk", "Pelvo"));
