@@ -154,7 +154,9 @@ TEST_F(GorvixUploads, FullDiskIsTold) {
   const SmallDisk disk(root.path(), 30'000);
   if (!disk) GTEST_SKIP() << "needs the right to mount";
   receive('F', 3, gorvixPicture(512 + 100'000, 100'000, 0));
-  EXPECT_TRUE(toolkitLog().ends_with("_007.bcd was not written: No space left on device\r\n")) << toolkitLog();
+  const auto told = toolkitLog();
+  for (const char* what : {"_007.bcd was not written", "Gorvix: no frames can be written below"})
+    EXPECT_NE(told.find(": No space left on device\r\n", told.find(what)), told.npos) << told;
   EXPECT_TRUE(files().empty());
 }
 

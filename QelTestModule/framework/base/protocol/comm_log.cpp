@@ -5,6 +5,10 @@
 #include <algorithm>
 #include <filesystem>
 #include <system_error>
+#include <utility>
+
+#include "QelTestModule/framework/base/data_model.h"
+#include "platform/disk_room.h"
 
 IQelUsbLog::~IQelUsbLog() = default;
 IQelSerialLog::~IQelSerialLog() = default;
@@ -12,6 +16,7 @@ IQelSerialLog::~IQelSerialLog() = default;
 int CLogSaveCtrl::StartUp(std::string_view model, std::string_view folder, std::uint32_t days,
                           std::string_view backupFolder, std::uint32_t backupDays, int sealed) noexcept try {
   model_ = model;
+  folder_ = folder;
   log_.emplace(RecordLog::Rules{.set = model_,
                                 .folder = folder,
                                 .daysKept = static_cast<int>(days),
@@ -35,11 +40,25 @@ int CLogSaveCtrl::SetType(std::string_view model, char kind, std::string_view fi
 }
 
 int CLogSaveCtrl::TraceLog(std::string_view model, std::string_view transfer, std::string_view direction,
-                           const Byte* frame, int count, int headSize, char kind, std::string_view name) noexcept {
+                           const Byte* frame, int count, int headSize, char kind, std::string_view name) noexcept try {
   if (!log_ || model != model_ || count < 0 || (!frame && count > 0)) return -1;
   const std::span bytes(frame, static_cast<std::size_t>(count));
   const auto head = static_cast<std::size_t>(std::max(headSize, 0));
-  return log_->write({kind, transfer, direction, bytes, head, name}) ? 0 : -1;
+  const bool isWritten = log_->write({kind, transfer, direction, bytes, head, name});
+  if (!isWritten && !log_->defines(kind)) return -1;
+  if (!std::exchange(isRefused_, !isWritten) && !isWritten) tellRefusal(bytes.size());
+  return isWritten ? 0 : -1;
+} catch (...) {
+  return -1;
+}
+
+// The toolkit log still has room when this one has none left.
+void CLogSaveCtrl::tellRefusal(std::size_t size) const {
+  std::error_code error;
+  std::filesystem::create_directories(folder_, error);
+  if (!error && !leavesFree(kKeptFromLogs, folder_, size)) error = std::make_error_code(std::errc::no_space_on_device);
+  CTmDataModel::GetInstance()->log.Log("%s: no frames can be written below %s: %s", model_, folder_,
+                                       error ? error.message() : "the disk refuses them");
 }
 
 int CLogSaveCtrl::CleanUp(std::string_view model) noexcept {

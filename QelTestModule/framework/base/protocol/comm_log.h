@@ -29,7 +29,8 @@ class IQelSerialLog {
 
 // The communication log of one model, a RecordLog behind it. Start it, declare its kinds, hand it frames.
 // Operations give 0, or -1: the model isn't the one that was started, the kind is unknown, the disk refused.
-// Texts are copied, nothing is thrown.
+// Texts are copied, nothing is thrown. The first frame that the disk refuses leaves a line in the toolkit log, and then
+// none does until one was written.
 class CLogSaveCtrl {
  public:
   // Days of 0xFFFFFFFF: files stay for ever, there is no backup.
@@ -45,6 +46,9 @@ class CLogSaveCtrl {
   int GetLastError() const { return -1; }  // the writer keeps no error
 
  private:
-  std::string model_;
+  void tellRefusal(std::size_t size) const;
+
+  std::string model_, folder_;
   std::optional<RecordLog> log_;
+  bool isRefused_ = false;  // the last frame was
 };

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
+#include "QelTestModule/framework/base/data_model.h"
 #include "QelTestModule/framework/base/protocol/device_log.h"
 #include "platform/files.h"
 #include "platform/testing/test_root.h"
@@ -51,12 +54,26 @@ TEST(DeviceLog, BeginsWhenTheDiskTakesItsFiles) {
   static constexpr LogKind kKinds[] = {{'C', "COM", "_Comm", "COM"}};
   static constexpr LogRules kRules{.model = "Marsk", .kinds = kKinds};
   TestRoot root;
+  CTmDataModel::ReleaseInstance();
+  CTmDataModel::GetInstance()->log.SetLogFull(root / "toolkit.log");
   ASSERT_FALSE(replaceFile(root / "log", "a file in the folder's place"));
   DeviceLog log(kRules);
   EXPECT_EQ(log.Initialize("U1", (root / "log").native(), kForEver, "", kForEver), -1);
-  EXPECT_EQ(log.LogSendCtrl('A', 0, nullptr, kFrame, sizeof kFrame), -1);
+  const auto send = [&] { return log.LogSendCtrl('A', 0, nullptr, kFrame, sizeof kFrame); };
+  EXPECT_EQ(send() + send(), -2);
   fs::remove(root / "log");
-  EXPECT_EQ(log.LogSendCtrl('A', 0, nullptr, kFrame, sizeof kFrame), 0);
+  EXPECT_EQ(log.LogRecvBulk('B', 0, nullptr, kFrame, sizeof kFrame), -1) << "it keeps none of these";
+  EXPECT_EQ(send(), 0);
+  fs::remove_all(root / "log");
+  ASSERT_FALSE(replaceFile(root / "log", ""));
+  EXPECT_EQ(send(), -1);
+
+  const auto told = readFile(root / "toolkit.log").value_or("");
+  EXPECT_EQ(std::ranges::count(told, '\n'), 2) << told;
+  EXPECT_NE(told.find("Marsk: no frames can be written below " + (root / "log").string() + ": Not a directory"),
+            told.npos)
+      << told;
+  CTmDataModel::ReleaseInstance();
 }
 
 }  // namespace
