@@ -283,24 +283,93 @@ TEST_P(Marsk, AFailedPayoutEndsInTheRejectUnit) {
   EXPECT_EQ(differences(), "");
 }
 
-TEST_P(Marsk, ADamagedRecordGetsItsCountsBackFromTheDevice) {
+// How a service can run before a device has told its units.
+class FirstDays : public Marsk {
+ protected:
+  static void clearOldCounts(bool on) { Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", on ? 0 : 1); }
+  // Started and ended, and no program has come.
+  void startUnused() {
+    recycler.reset();
+    options = std::make_unique<CQelVornProperty>();
+    recycler = std::make_unique<CMarsk>(*options, extraValues, bench.entries());
+    recycler.reset();
+  }
+  void startWithoutDevice() {
+    bench.unplug(true);
+    EXPECT_NE(start().Initialize(true, false), 0);
+    bench.unplug(false);
+  }
+  bool clears() { return bench.takeCommands().find('P') != std::string::npos; }
+};
+INSTANTIATE_TEST_SUITE_P(Codes, FirstDays, testing::Values(40, 128));
+
+TEST_P(FirstDays, OldCountsAreClearedOnceTheDeviceTellsItsUnits) {
+  clearOldCounts(true);
+  std::string killed;
+  const std::pair<const char*, std::function<void()>> kStories[] = {
+      {"started twice", [&] { startUnused(), startUnused(), start(); }},
+      {"opened without a device, and again", [&] { startWithoutDevice(), recycler->ConnectDevice(); }},
+      {"opened without a device, and started again", [&] { startWithoutDevice(), startUnused(), start(); }},
+      {"the device refuses, and is retracted before its reset",
+       [&] {
+         start();
+         bench.failNext('P');
+         recycler->Initialize(true, false);
+         EXPECT_EQ(recycler->Retract({.area = kToRetractUnit}), 0);
+       }},
+      {"its answer is lost", [&] { start(), bench.loseAnswer('P'), recycler->Initialize(true, false), bench.heal(); }},
+      {"killed before the device has the order",
+       [&] {
+         bench.afterCommand = [&](char mi, DEV_RESP&) { killed = mi == 'W' ? readFile(file()).value() : killed; };
+         start().Initialize(true, false);
+         bench.afterCommand = [](char, DEV_RESP&) {};
+         recycler.reset();
+         ASSERT_FALSE(replaceFile(file(), killed));
+         bench.machine.fill(0, 1000);
+         start();
+       }},
+  };
+  for (const auto& [name, happens] : kStories) {
+    SCOPED_TRACE(name);
+    startUnused();
+    std::filesystem::remove(file());
+    bench.machine.fill(0, 1000);
+    happens();
+    EXPECT_TRUE(record()->cdmUnits.units.empty()) << "nobody can use them yet";
+    EXPECT_EQ(record()->physicalUnits.rows[0].ulCount, 0) << "the device's old count isn't the terminal's";
+    bench.takeCommands();
+    EXPECT_EQ(recycler->GetStatusFlags() == 0 ? recycler->Initialize(true, false) : reset(), 0);
+    EXPECT_TRUE(clears());
+    EXPECT_EQ(bench.booksOf(0), 0);
+    EXPECT_EQ(record()->physicalUnits[0].ulCount, 0);
+    EXPECT_FALSE(record()->cdmUnits.units.empty());
+
+    bench.machine.fill(0, 500);  // as an exchange has counted them
+    EXPECT_EQ(start().Initialize(true, false), 0);
+    EXPECT_FALSE(clears());
+    EXPECT_EQ(record()->physicalUnits[0].ulCount, 500);
+  }
+}
+
+TEST_P(FirstDays, ADamagedRecordGetsItsCountsBackFromTheDevice) {
   startReady();
   recycler->Dispense({10}, false, delivered);
-  const auto path = file();
-  recycler.reset();
-  Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", 0);
-  ASSERT_FALSE(replaceFile(path, readFile(path)->substr(0, 5000)));
-  EXPECT_EQ(start().Initialize(true, false), 0);
-  EXPECT_EQ(bench.takeCommands().find('P'), std::string::npos);
-  EXPECT_EQ(differences(), "");
-
-  // Only a missing one is a first start.
-  recycler.reset();
-  std::filesystem::remove(path);
-  start().Initialize(true, false);
-  EXPECT_NE(bench.takeCommands().find('P'), std::string::npos);
-  EXPECT_EQ(bench.booksOf(0), 0);
-  EXPECT_EQ(record()->physicalUnits[0].ulCount, 0);
+  clearOldCounts(true);
+  std::string old(95207, '\0');  // of an earlier version, and without units
+  old.replace(0, 10, std::string("\xE7\x73\x01\0GMarsk", 10));
+  const std::string kDamaged[] = {std::string(348607, '\0'), std::string(348607, '\x5A'), old};
+  const std::function<void()> kMeanwhile[] = {[] {}, [&] { startUnused(); }, [&] { startWithoutDevice(); }};
+  for (const auto& content : kDamaged)
+    for (const auto& happens : kMeanwhile) {
+      SCOPED_TRACE(formatted("record %d, story %d", &content - kDamaged, &happens - kMeanwhile));
+      recycler.reset();
+      ASSERT_FALSE(replaceFile(file(), content));
+      happens();
+      bench.takeCommands();
+      EXPECT_EQ(start().Initialize(true, false), 0);
+      EXPECT_FALSE(clears());
+      EXPECT_EQ(differences(), "");
+    }
 }
 
 TEST_P(Marsk, CassettesThatAreNotFittedDontBlockTheTransport) {

@@ -75,10 +75,7 @@ SystemInfo::SystemInfo(const Context& context, CQelDevCommWrapper& link)
       currencies_(currenciesFrom(bcConfigText("Currency"))),
       rejectNotes_(rejectNotesFrom(bcConfigText("RejectNotes"))) {}
 
-void SystemInfo::begin(bool newRecord) {
-  newRecord_ = newRecord;
-  otherCurrencies_ = areOtherCurrencies(currencies_, *units_.record().access());
-}
+void SystemInfo::begin() { otherCurrencies_ = areOtherCurrencies(currencies_, *units_.record().access()); }
 
 SystemInfoBody SystemInfo::request() const {
   const auto& options = host_.options;
@@ -350,7 +347,7 @@ void SystemInfo::followUnits(const SystemReply& system, Occasion occasion) {
                 .changedUnits = occasion == Occasion::ChangedUnits,
                 .isTest = occasion == Occasion::TestMode};
   if (record->physicalUnits.size() != kUnits) {
-    resetRequested_ = newRecord_ && !host_.options.GetDisableClearAllCount();
+    if (host_.options.GetDisableClearAllCount()) record->lastAccess = SystemTime::now();  // no clear to wait for
     news.mapsAnew = true;
   } else if (deviceType != record->deviceType || !isConfigured(*record, system, types.size())) {
     TraceAlways(kTag, "## Change configuration ##");
@@ -362,6 +359,26 @@ void SystemInfo::followUnits(const SystemReply& system, Occasion occasion) {
   }
   units_.follow(*record, news);
   record.commit();
+}
+
+// The record stays new until the device has cleared its counts: after a kill or an error the next configuration tries
+// it again. No service sees the units of a new record, so nobody has filled them or paid in any notes. Only those that
+// a reset or retract has put away in between are cleared, too.
+int SystemInfo::clearOldCounts() {
+  if (!units_.record().access()->isNew()) return 0;
+  auto row = commands::kResetUnits;
+  row.marks = kAllMarks;  // the status asks for a reset, which tries it again
+  if (const int result = runner_.run(row, {.units = 0xFFFF, .cashIn = 0xFF}).code) {
+    TraceError(kTag, "The device still has its old counts: its units aren't shown until a reset has cleared them");
+    return result;
+  }
+  const auto record = units_.record().access();
+  record->lastAccess = SystemTime::now();
+  units_.mapUnits(*record);
+  TraceCimCashInfo(kTag, "## CIM CUInfo:", record->cimUnits);
+  TraceCimCashInfo(kTag, "## CDM CUInfo:", record->cdmUnits);
+  record.commit();
+  return 0;
 }
 
 bool SystemInfo::isConfigured(const OPERATIONINFO& record, const SystemReply& system, std::size_t noteTypes) const {

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <atomic>
-#include <utility>
 
 #include "device-control/recycler/commands/eeprom.h"
 #include "device-control/recycler/data/versions.h"
@@ -20,8 +19,7 @@ class SystemInfo {
  public:
   SystemInfo(const Context& context, CQelDevCommWrapper& link);
 
-  // Once the record is loaded. `newRecord`: the device's counters start at zero, too.
-  void begin(bool newRecord);
+  void begin();  // once the record is loaded
 
   int negotiate();                                // which secure channel the device speaks; asks it once
   int read(Occasion occasion = Occasion::Usual);  // 0 or an XFS code
@@ -34,7 +32,9 @@ class SystemInfo {
   // Both as of the last answer; behind the gate.
   const Versions& versions() const { return versions_; }
   bool haveNoteTypesChanged() const { return otherNoteTypes_; }
-  bool takeResetRequest() { return std::exchange(resetRequested_, false); }
+  // For a new record, once the device has its configuration: the services see its units from then on. 0 also when
+  // nothing was due.
+  int clearOldCounts();
   const std::vector<DeviceNote>& rejectNotes() const { return rejectNotes_; }  // as configured
 
  private:
@@ -61,6 +61,6 @@ class SystemInfo {
   Versions versions_;
   bool otherNoteTypes_ = false;
   bool isToldSealed_ = false;  // what is known of the device
-  bool channelSettled_ = false, newRecord_ = false, otherCurrencies_ = false, resetRequested_ = false;
+  bool channelSettled_ = false, otherCurrencies_ = false;
   std::atomic<bool> needsInitialise_ = false;
 };

@@ -244,7 +244,9 @@ struct OPERATIONINFO {
   U32 size;
   Text<6> magic;
   SystemTime created;
-  SystemTime lastAccess;
+  SystemTime lastAccess;  // empty as long as the record is new
+  // It has never held units that count: its device may still have the counts of another terminal.
+  bool isNew() const { return lastAccess.year == 0; }
 
   // Options that the unit tables were built with. Another value makes the next start build them anew.
   U32 recycleMode;

@@ -17,12 +17,11 @@ Connection::Connection(const Context& context, CommandSet& commands, Ticker& tic
 
 int Connection::connect() {
   collector_.files().cleanUpSoon();
-  const auto loaded = units_.load();
-  if (loaded == OperationRecord::Load::kUnavailable) {
+  if (units_.load() == OperationRecord::Load::kUnavailable) {
     TraceError("CMarsk::ConnectDevice", "Fail to LoadOperationInfo");
     return xfs::kInternalError;
   }
-  system_.begin(loaded == OperationRecord::Load::kNew);
+  system_.begin();
   // A dead device is no reason to stop: the service starts offline and takes it up when it comes.
   TraceFailure("CMarsk::ConnectDevice", "Fail to Connect Device with return=%d", link_.ConnectDevice());
   outer_.connect();

@@ -18,7 +18,6 @@ Initialiser::Initialiser(const Context& context, CommandSet& commands, UnitCheck
       host_(context.host),
       runner_(context.runner),
       control_(commands.control),
-      unitCommands_(context),
       outer_(commands.outer),
       system_(commands.system),
       checks_(checks),
@@ -216,7 +215,7 @@ int Initialiser::sendConfiguration() {
   checks_.configure(info);
   control_.getInitialInfo();
   const int configured = control_.setInitialInfo(info);
-  const int reset = system_.takeResetRequest() ? unitCommands_.resetUnits(0xFFFF, 0xFF) : 0;
+  const int cleared = system_.clearOldCounts();
   TraceFailure(kTag, "Fail to CheckSerialNumbers with return=%d", CheckSerialNumbers(context_));
-  return configured != 0 ? configured : reset;
+  return configured != 0 ? configured : cleared;
 }

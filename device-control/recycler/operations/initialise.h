@@ -36,7 +36,6 @@ class Initialiser {
   Host& host_;
   CommandRunner& runner_;
   ControlCommands& control_;
-  UnitCommands unitCommands_;
   FittedShutter& outer_;
   SystemInfo& system_;
   UnitChecks& checks_;

@@ -129,6 +129,14 @@ OperationRecord::OperationRecord(const std::filesystem::path& folder)
   const auto bytes = file_.Open(kName, sizeof(OPERATIONINFO), 0);
   if (bytes.empty()) memory_ = std::make_unique<OPERATIONINFO>();
   record_ = memory_ ? memory_.get() : reinterpret_cast<OPERATIONINFO*>(bytes.data());
+  // When the service ends before any program has opened it, the next start finds a file of full length. Only what it
+  // says itself can tell then whether it was new, or had been cut off.
+  if (file_.isNew(0)) {
+    create(*record_);
+    file_.Flush(0);
+  } else if (record_->size > static_cast<std::int64_t>(lengthFound_)) {
+    record_->magic = Text<6>();
+  }
 }
 
 OperationRecord::Load OperationRecord::load() {
@@ -138,23 +146,22 @@ OperationRecord::Load OperationRecord::load() {
   }
   const auto record = access();
   auto result = Load::kKept;
-  const bool ours = record->magic == kMagic;
-  if (ours && record->size == sizeof(OPERATIONINFO) && lengthFound_ >= sizeof(OPERATIONINFO)) {
+  const bool ours = record->magic == kMagic, ofThisForm = ours && record->size == sizeof(OPERATIONINFO);
+  if (ofThisForm && !record->isNew()) {
     traceDate("CreateDate", record->created);
     traceDate("LastAccessDate", record->lastAccess);
     if (record->cashIn.status == kCashInActive) record->cashIn.status = kCashInUnknown;  // it was interrupted
-  } else if (ours && record->size == sizeof(OldRecord) && lengthFound_ >= sizeof(OldRecord)) {
+  } else if (ours && record->size == sizeof(OldRecord)) {
     migrate(*record);
   } else {
-    result = file_.isNew(0) ? Load::kNew : Load::kDamaged;
+    result = ofThisForm ? Load::kNew : Load::kDamaged;
     if (result == Load::kDamaged)
       TraceError(kTag, "The operation record is damaged (%d bytes, size field %d). Its tables are built anew.",
                  lengthFound_, record->size);
     TraceAlways(kTag, "New operation infomation created");
     create(*record);
   }
-  record->lastAccess = SystemTime::now();
-  lengthFound_ = sizeof(OPERATIONINFO);  // as it is after this commit
+  if (result != Load::kNew) record->lastAccess = SystemTime::now();
 
   clampCounts(*record);
   record.commit();

@@ -18,7 +18,7 @@ class OperationRecord {
 
   enum class Load {
     kKept,
-    kNew,          // there was no file: the device's counters may start at zero, too
+    kNew,          // `isNew`: the device's counters start at zero, too
     kDamaged,      // begun anew; the counts come back from the device
     kUnavailable,  // the file can't be used: nothing would survive
   };
@@ -46,7 +46,7 @@ class OperationRecord {
 
  private:
   std::mutex mutex_;
-  std::uintmax_t lengthFound_;  // of the file, before it was filled up
+  const std::uintmax_t lengthFound_;  // of the file, before it was filled up
   CSharedMemoryFile file_;
   std::unique_ptr<OPERATIONINFO> memory_;  // in place of a file that can't be used
   OPERATIONINFO* record_;

@@ -20,6 +20,8 @@ struct RecordFile {
     access.commit();
     return result;
   }
+  // The service ends before any program has opened it.
+  void startUnused() const { OperationRecord record(root.path()); }
 };
 
 TEST(OperationRecord, BeginsEmptyAndKeepsWhatWasCommitted) {
@@ -46,15 +48,27 @@ TEST(OperationRecord, BeginsEmptyAndKeepsWhatWasCommitted) {
             Load::kKept);
 }
 
+TEST(OperationRecord, IsNewUntilItsUnitsCount) {
+  RecordFile file;
+  for (int start = 0; start < 2; ++start) {
+    file.startUnused();
+    EXPECT_EQ(file.load(), Load::kNew);
+  }
+  file.load([](OPERATIONINFO& record) { record.lastAccess = SystemTime::now(); });
+  EXPECT_EQ(file.load(), Load::kKept);
+}
+
 TEST(OperationRecord, ADamagedFileIsReportedAndBegunAnew) {
   RecordFile file;
   file.load();
   const auto whole = readFile(file.path).value();
-  for (const std::size_t length : {0u, 3u, 10u, 95206u, 95207u, 348606u}) {
-    ASSERT_FALSE(replaceFile(file.path, whole.substr(0, length)));
-    EXPECT_EQ(file.load(), Load::kDamaged) << length;
-    EXPECT_EQ(file.load(), Load::kKept) << length;
-  }
+  for (const std::size_t length : {0u, 3u, 10u, 26u, 95206u, 95207u, 348606u})
+    for (const bool startsBefore : {false, true}) {
+      ASSERT_FALSE(replaceFile(file.path, whole.substr(0, length)));
+      if (startsBefore) file.startUnused();
+      EXPECT_EQ(file.load(), Load::kDamaged) << length;
+      EXPECT_EQ(file.load(), Load::kKept) << length;
+    }
   auto foreign = whole;
   foreign[5] = 'X';
   ASSERT_FALSE(replaceFile(file.path, foreign));

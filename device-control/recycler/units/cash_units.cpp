@@ -103,7 +103,8 @@ void CashUnits::book(const OperationReply& reply, const Movement& movement, cons
   auto& units = record->physicalUnits;
   std::array<std::int64_t, kUnits> before;
   for (std::size_t i = 0; i < kUnits; ++i) before[i] = units[i].ulCount;
-  bookCounts(*record, reply, movement, countOptions(options_), booking_);
+  if (!record->isNew())  // else the device still tells the counts of another terminal
+    bookCounts(*record, reply, movement, countOptions(options_), booking_);
   inoperable_.clearWorking(units, before, received_);
   if (more) more(*record);
   mapUnits(*record);
@@ -199,7 +200,7 @@ bool CashUnits::checkCassetteIds() {
 }
 
 void CashUnits::mapUnits(OPERATIONINFO& record) {
-  if (record.physicalUnits.size() != kUnits) return;
+  if (record.physicalUnits.size() != kUnits || record.isNew()) return;
   const bool areNew = record.cimUnits.units.empty() || record.cdmUnits.units.empty();
   const auto options = mappingOptions(options_, device_, record);
   ::mapUnits(Service::Cim, record.physicalUnits, record.noteTypes, options, record.cimUnits);
