@@ -66,11 +66,7 @@ int CMarsk::DisconnectDevice() {
 }
 
 int CMarsk::Initialize(bool update, bool toStacker) {
-  return gated("Initialize", [&] {
-    const int result = initialiser_.Initialize(update, toStacker);
-    if (result != xfs::kConnectionLost) dispenser_.lookForRecalled();
-    return result;
-  });
+  return gated("Initialize", [&] { return initialiser_.Initialize(update, toStacker); });
 }
 
 int CMarsk::ConfigureCashUnit(bool toStacker) {

@@ -442,7 +442,7 @@ TEST_P(Marsk, NoBlankConfigurationIsSent) {
     if (std::exchange(first, false)) bench.machine.failNext('V', "123456");
   };
   recycler->Initialize(true, false);
-  EXPECT_EQ(bench.takeCommands(), "VVFI9sJMMs") << "at the end a look for the payout on record";
+  EXPECT_EQ(bench.takeCommands(), "VVFI9sJMM");
   EXPECT_TRUE(givesOut());
 
   // The initialise before a configuration needs a record, too: the device gets its own back.
@@ -473,6 +473,52 @@ TEST_P(Marsk, AStartWaitsForASilentDeviceOnlyOnce) {
   }
   bench.afterCommand = [](char, DEV_RESP&) {};
   EXPECT_EQ(recycler->Initialize(true, false), 0);
+}
+
+// Whatever it leaves without an answer, and whether or not it sweeps the slot as it starts.
+TEST_P(Marsk, ANewStartKnowsWhetherAPayoutCameBackWhole) {
+  enum Meanwhile { PutAway, Waits, OneTaken, OneTakenOneStuck };
+  // Over the secure channel somebody at the cable has the polls show an empty slot. In the clear the device tells only
+  // its cassettes in the system information.
+  const bool isSealed = GetParam() == 128;
+  if (isSealed)
+    bench.machine.with([](marsk::State& state) { state.versions.main = "V011112", state.capability = 0x11; });
+  const std::pair<char, const char*> silences[] = {{}, {'V', "dwGetSysInfoTimeout"}, {'F', "dwCloseShutterTimeout"}};
+  for (const bool sweeps : {false, true})
+    for (const auto& [silent, timeout] : silences)
+      for (const auto meanwhile : {PutAway, Waits, OneTaken, OneTakenOneStuck}) {
+        SCOPED_TRACE(formatted("sweeps %d, silent at '%c', payout %d", sweeps, silent ? silent : '-', meanwhile));
+        bench.machine.with([&](marsk::State& state) { state.sweeps = sweeps; });
+        startReady();
+        EXPECT_EQ(recycler->Dispense({3}, false, delivered), 0);
+        if (meanwhile == PutAway) {
+          EXPECT_EQ(recycler->Reject(), 0);
+        }
+        start();
+        if (meanwhile == OneTaken || meanwhile == OneTakenOneStuck) {
+          bench.machine.with([](marsk::State& state) { state.shutterOpen = true; });
+          EXPECT_EQ(bench.machine.takeNotes(1), 1);
+        }
+        if (meanwhile == OneTakenOneStuck)
+          bench.machine.with([](marsk::State& state) {
+            --state.units[0].notes.at(state.slot.back().note);
+            state.path.push_back(state.slot.back());
+          });
+        if (silent) Qel_SetRegIntValue(keys::kTimeout, timeout, 20);
+        bench.afterCommand = [&](char mi, DEV_RESP& response) {
+          constexpr std::size_t kToldSensors = 3699;
+          if (mi == 's' && isSealed) response.data.at(5) = response.data.at(7) = 0;
+          if (mi == 'V' && !isSealed) response.data.at(kToldSensors + 5) = response.data.at(kToldSensors + 7) = 0;
+          if (mi != silent) return;
+          std::this_thread::sleep_for(std::chrono::milliseconds(20));
+          response = {.result = kResultTimeOut};
+        };
+        EXPECT_EQ(recycler->Initialize(true, true), silent ? xfs::kConnectionLost : 0);
+        bench.afterCommand = [](char, DEV_RESP&) {};
+        if (silent) Qel_SetRegIntValue(keys::kTimeout, timeout, 255'000);
+        EXPECT_EQ(reset(), 0);
+        EXPECT_EQ(record()->presentState, meanwhile == PutAway || meanwhile == Waits ? kNotPresented : kPresentUnknown);
+      }
 }
 
 // What follows a failed configuration works, and doesn't hide it.

@@ -45,5 +45,6 @@ struct OperationState {
     bool isDoubted = false;  // a shutter has failed over them: he may have got hold of some
     bool isGiven = false;    // it has even moved, or they are gone: he counts as having some until they are counted
     int toldBefore = kNotPresented;  // the present state as they came there
+    bool isUnseen = false;  // on record since an earlier run: until the device tells its slot, or a command moves them
   } waiting;
 };

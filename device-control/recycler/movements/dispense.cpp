@@ -185,6 +185,7 @@ bool Dispenser::doubtPresented() {
 bool Dispenser::expectGiven() {
   const bool isDenied = units_.record().access()->presentState == kNotPresented;
   const bool waits = state_.waiting.isUntold || state_.waiting.notes != NoteCounts();
+  state_.waiting.isUnseen = false;
   return !isDenied || !waits || doubtPresented();
 }
 
@@ -233,11 +234,7 @@ void Dispenser::recall() {
   if (std::exchange(hasRecalled_, true)) return;
   state_.waiting.notes = waitingOnRecord();
   // No record tells whether a shutter has failed over them.
-  state_.waiting.isDoubted = mustLook_ = state_.waiting.notes != NoteCounts();
-}
-
-void Dispenser::lookForRecalled() {
-  if (std::exchange(mustLook_, false)) state_.waiting.isDoubted = lookForWaiting() != Waiting::Nothing;
+  state_.waiting.isDoubted = state_.waiting.isUnseen = state_.waiting.notes != NoteCounts();
 }
 
 // Calibrates by a dispense of its own: step 1 makes ready for it, step 2 ends it.

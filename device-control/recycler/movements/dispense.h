@@ -11,8 +11,7 @@ class Dispenser {
  public:
   Dispenser(const Context& context, CommandSet& commands, Recovery& recovery, Shutters& shutters, UnitChecks& checks);
 
-  void recall();           // the payout that an earlier run has left behind the shutter, by the record as it was then
-  void lookForRecalled();  // whether it lies there still, once the secure channel can tell
+  void recall();  // the payout that an earlier run has left behind the shutter, by the record as it was then
   int Dispense(const NoteCounts& requested, bool continuation, Delivered& delivered);
   int Present();
   // By way of another command than Present, for whatever lies there. A payout that waits is presented by it, too.
@@ -59,5 +58,4 @@ class Dispenser {
   };
   std::optional<LaterBundle> laterBundle_;
   bool hasRecalled_ = false;
-  bool mustLook_ = false;
 };

@@ -122,6 +122,7 @@ std::optional<std::int64_t> Recovery::countedInEscrow() const {
 // service may be killed.
 Recovery::Expected Recovery::expectWaiting() {
   const auto inEscrow = countedInEscrow();
+  state_.waiting.isUnseen = false;
   const auto record = units_.record().access();
   const Expected expected{inEscrow, state_.waiting.isGiven ? state_.waiting.toldBefore : int{record->presentState}};
   if (state_.waiting.isDoubted && expected.presentState == kNotPresented) {

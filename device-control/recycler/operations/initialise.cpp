@@ -1,7 +1,10 @@
 #include "device-control/recycler/operations/initialise.h"
 
+#include <numeric>
 #include <thread>
+#include <utility>
 
+#include "device-control/recycler/booking/cash_in_rules.h"
 #include "device-control/recycler/checker/waits.h"
 #include "device-control/recycler/serials/register_list.h"
 #include "device-control/support/vorn_trace.h"
@@ -142,7 +145,22 @@ int Initialiser::closeAndInitialise(bool toStacker, std::string_view closeFailur
 
 int Initialiser::initialiseDevice(bool toStacker) {
   using Kind = ControlCommands::InitialiseKind;
-  return control_.initialise(state_.fullInitialise ? Kind::Full : Kind::Normal, toStacker);
+  const auto before = context_.units.table();
+  const auto places = runner_.notePlaces();
+  const int result = control_.initialise(state_.fullInitialise ? Kind::Full : Kind::Normal, toStacker);
+  if (places.slot == Notes::Some && runner_.notePlaces().slot != Notes::Some) countSwept(before, places);
+  return result;
+}
+
+// Some devices also put away what waits in the slot. With all of it back, nobody has got hold of any. Notes that lay
+// elsewhere can't be told from it.
+void Initialiser::countSwept(const PhysicalUnits& before, const NotePlaces& places) {
+  auto& waiting = state_.waiting;
+  waiting.isUnseen = false;
+  if (waiting.isUntold || places != NotePlaces{.slot = Notes::Some}) return;
+  const auto paidOut = std::accumulate(waiting.notes.begin(), waiting.notes.end(), std::int64_t{0});
+  const auto back = notesGained(*context_.units.record().access(), before).total();
+  if (back >= paidOut) waiting.isDoubted = false;
 }
 
 int Initialiser::ConfigureCashInit(std::uint32_t pass) {
@@ -200,6 +218,7 @@ int Initialiser::readSystem(Occasion occasion) {
   if (const int result = TraceFailure(kTag, "Fail to _GetSysInfo with return=%d", system_.read(occasion)))
     return result;
   if (system_.needsInitialise()) state_.initialiseRequired = true;
+  lookForRecalled();
   if (!host_.options.IsHWErrorIfCSTChange()) return 0;
   if (checks_.haveCassettesChanged()) {
     runner_.addStatusFlags(kCassettesChanged);
@@ -208,6 +227,18 @@ int Initialiser::readSystem(Occasion occasion) {
     runner_.clearStatusFlags(kCassettesChanged);
   }
   return 0;
+}
+
+// Nothing has moved since the start, so a payout on record that isn't there was put away before. The polls come in the
+// clear: when they show none, the secure channel has to say so, too.
+void Initialiser::lookForRecalled() {
+  SensorRecord sensors;
+  if (!state_.waiting.isUnseen || control_.readSensors(sensors) != 0) return;
+  const bool isAsked = !sensors.notesInSlot() && system_.isSealed();
+  const auto told = isAsked ? system_.sealedSensors() : sensors;
+  if (!told) return;
+  state_.waiting.isUnseen = false;
+  if (!told->notesInSlot()) state_.waiting = {};
 }
 
 int Initialiser::sendConfiguration() {

@@ -30,6 +30,8 @@ class Initialiser {
   int sendConfiguration();
   int closeAndInitialise(bool toStacker, std::string_view closeFailure);
   int initialiseDevice(bool toStacker);
+  void countSwept(const PhysicalUnits& before, const NotePlaces& places);
+  void lookForRecalled();
   int recoverBeforeConfiguration(bool toStacker);
 
   const Context& context_;
