@@ -119,6 +119,7 @@ TEST_P(Recovering, ARejectAlsoTakesNotesThatWaitedForAFailedOne) {
 
 TEST_P(Recovering, AResetBringsTheDeviceIntoServiceAgain) {
   set("dwAutoRejectIfDispenseErr", 0);
+  set("DisableIdleCheck", 1);
   startReady();
   for (const std::uint8_t mode : {kResetByDispenser | kResetDispenserDefault, +kResetByDispenser}) {
     jam(*this);
@@ -135,6 +136,11 @@ TEST_P(Recovering, AResetBringsTheDeviceIntoServiceAgain) {
   }
   EXPECT_EQ(reset(), 0);
   EXPECT_THAT(bench.takeCommands(), Not(HasSubstr("I"))) << "no note has moved since the last one";
+  bench.unplug(true);
+  EXPECT_EQ(status().device, kDeviceOnline) << "an idle one that is away isn't told";
+  bench.unplug(false);
+  EXPECT_EQ(reset(), 0);
+  EXPECT_THAT(bench.takeCommands(), HasSubstr("I")) << "it may have been switched off";
   presentTen(*this);
   EXPECT_EQ(differences(), "");
 }

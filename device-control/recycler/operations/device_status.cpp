@@ -149,14 +149,15 @@ std::uint32_t DeviceStatus::abnormalMode(const SensorRecord& sensors) {
 
 DeviceStatus::Result DeviceStatus::offline(DEVICESTATUS& status) {
   host_.options.SetInitialInfoRequired(true);
+  // Whatever is told of it, it may have been switched off.
+  state_.initialiseRequired = true;
+  state_.recovery = 0;
   const bool idle = !state_.dispensing && !state_.cashInOpen && !runner_.linkLost();
   if (host_.options.GetDisableIdleCheck() & 1 && idle) {
     status = polls_.status;
     return kOffline;
   }
   status = unknownStatus(kDeviceOffline);
-  state_.initialiseRequired = true;
-  state_.recovery = 0;
   polls_.status = status;
   return kOffline;
 }
