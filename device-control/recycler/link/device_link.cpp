@@ -120,7 +120,8 @@ int CQelDevCommWrapper::ConnectDevice() {
     }
     if (checkerFitted_) {
       returned = connect(kBillChecker);
-      extraValues_.publish(xfs::kCdmStatus, "BCStatus", returned == kDevDone ? "0" : "1");
+      checkerState_ = returned == kDevDone ? 0 : 1;
+      extraValues_.publish(xfs::kCdmStatus, "BCStatus", std::to_string(checkerState_));
     }
   }
   const std::lock_guard lock(mutex_);

@@ -98,6 +98,19 @@ TEST(DeviceLink, FindsTheOuterShutterThatIsThere) {
   EXPECT_EQ(asked, "plain Tessly");  // its settings ask for no secure session
 }
 
+TEST(DeviceLink, TellsEachChangeOfTheBillCheckerAlsoAfterAnotherConnect) {
+  Link link;
+  prepared = {.result = 0, .errorCode = "", .data = {}, .declaredLength = 0};
+  returned = 0;
+  for (int connects = 1; connects <= 2; ++connects) {
+    link.wrapper.ConnectDevice();
+    EXPECT_EQ(link.extraValues.of(xfs::kCdmStatus).at("BCStatus"), "1");
+    DEV_RESP response;
+    link.send("qel Pindrel", response);
+    EXPECT_EQ(link.extraValues.of(xfs::kCdmStatus).at("BCStatus"), "0") << connects;
+  }
+}
+
 TEST(DeviceLink, WithoutTheLibraryEveryCommandFails) {
   Link link;
   CQelDevCommWrapper none(link.options, link.host.errors, link.extraValues, {});
