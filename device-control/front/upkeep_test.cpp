@@ -234,6 +234,25 @@ TEST_P(Upkeep, SplitPayout) {
   EXPECT_EQ(bank.told(), Words{"313"});
 }
 
+// The second bundle empties A, and the device helps out from B.
+TEST(SplitPayout, TellsEachBundleAsItCameOut) {
+  static const auto cassetteB = std::string(keys::kCassette) + "\\CassetteB";
+  const auto world = MarskWorld::of(
+      World::kMarskInProcess,
+      {kSplits, common("dwMaxDispenseCount", 3), common("dwDispenseType", 1), {cassetteB, "ulValues", 100}});
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  world->tell("fill B 1000");
+  world->tell("load A 4");
+  const auto id = terminal.request({{"do", "execute"}, {"command", 302}, {"in", payoutOf(600, world->currency())}});
+  EXPECT_TRUE(eventually([&] { return world->take(); }));
+  EXPECT_EQ(terminal.answer(id)["result"], 0);
+  Json bundles;
+  for (const Json& event : terminal.events)
+    if (event.value("event", Json()) == 311) bundles.push_back(event["data"]["lpulValues"]);
+  EXPECT_EQ(bundles, (Json{{3, 0, 0, 0, 0, 0, 0}, {1, 2, 0, 0, 0, 0, 0}}));
+}
+
 TEST_P(Upkeep, ABundleThatIsLeftEndsThePayout) {
   Bank bank(GetParam(), {kSplits, common("dwSubDispenseItemTakenTime", 100)});
   EXPECT_EQ(bank.result(302, bank.payout(45'000)), -335);

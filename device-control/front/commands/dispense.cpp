@@ -178,6 +178,7 @@ Payment payOut(const FrontParts& parts, const WFSCDMDISPENSE& request, const std
     parts.events.setDispensing(true);
     payment.result = dispense(parts, request, bundle, payment.delivered);
   }
+  payment.ofBundle = payment.delivered;
   if (earlier) payment.delivered = payment.delivered ? together(*earlier, *payment.delivered) : earlier;
   if (payment.result == 0) return payment;
   if (earlier && payment.result == xfs::kNotDispensable) {

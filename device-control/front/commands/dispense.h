@@ -18,6 +18,7 @@ struct Payment {
   int result = 0;
   std::optional<WFSCDMDENOMINATION>
       delivered{};  // together with the earlier bundles; nothing when no note was asked for
+  std::optional<WFSCDMDENOMINATION> ofBundle{};  // what this one has added to that
 };
 ServiceReply replyOf(Payment payment);
 

@@ -61,7 +61,8 @@ Payment payBundles(const FrontParts& parts, const WFSCDMDISPENSE& request,
       TraceError(kTag, "OnCdmDipsense is fail");
       break;
     }
-    parts.events.attach(kBundleDispensed, toJson(WFSCDMDENOMINATION(bundle)));
+    // The device may have taken them from another cassette than was planned.
+    parts.events.attach(kBundleDispensed, toJson(*payment.ofBundle));
     if (&bundle == &bundles.back()) break;  // the monitor watches the last one
     rest.ulAmount -= bundle.ulAmount;
     if (payment.result = awaitTaking(parts); payment.result != 0) break;
