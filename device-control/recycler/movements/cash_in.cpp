@@ -33,6 +33,7 @@ int Depositor::CashInStart(bool useRecycleUnits) {
   const auto before = record->cashIn;
   record->cashIn.refused = 0;
   record->cashIn.notes = {};
+  record->cashIn.status = kCashInUnknown;  // a kill before it is active must not leave the state of the one before
   if (!record.commit()) {
     record->cashIn = before;
     TraceError("CMarsk::CashInStart", "The record can't be written: no notes are taken");

@@ -218,6 +218,16 @@ TEST_P(PayingIn, DoesNotBeginWithoutItsRecord) {
   EXPECT_EQ(listed(), "1:1");
 }
 
+TEST_P(PayingIn, AKillAsItBeginsLeavesNotTheStateOfTheOneBefore) {
+  startPayIn();
+  count({{100, 1}});
+  store(*this);
+  EXPECT_EQ(recycler->CashInStart(true), 0);
+  start();  // before the state was set
+  EXPECT_EQ(listed(), "");
+  EXPECT_EQ(record()->cashIn.status, kCashInUnknown);
+}
+
 TEST_P(PayingIn, ARetractListsWhatEnteredTheUnits) {
   set("dwUpdateUnknownNoteToRefused", 1);
   startPayIn();
