@@ -154,13 +154,14 @@ SerialExchange::Steps SerialExchange::hearNothing() {
     settle();
     paysOut_ ? fail(kSerialTimeOut, steps) : succeed(steps);
   } else if (++silences_ >= kTries) {
+    owesReply_ |= paysOut_;  // also one that wasn't asked
     fail(kSerialTimeOut, steps);
   } else if (awaited_ == Awaited::Ack && !paysOut_) {
     if (isDoubtful_) settle(), skipsAcks_ = true, lastFrame_.clear();  // such devices may always say the same
     steps.push_back({.what = Do::Tell, .text = "[SEND] Timeout... Retry..."});
     steps.push_back({.what = Do::SendFrameAgain});
     ++frames_;
-  } else {
+  } else if (!skipsAcks_) {  // else it may still be paying, and answers unasked
     steps.push_back({.what = Do::Tell, .text = "[ENQ>] Timeout... Retry..."});
     enquire(steps);
   }

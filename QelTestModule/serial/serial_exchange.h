@@ -12,9 +12,10 @@
 // once a whole time-out has shown that no other follows.
 //
 // A frame that pays notes out goes out once: without an ACK the device may have paid, or never got the frame. It is
-// only asked, in case the ACK is late. Where nobody can tell whose an answer is, the payout ends as timed out. Only
-// three troubles in a row, mostly with a device that is late by more than a time-out, can still give it that to another
-// command.
+// only asked, in case the ACK is late. One that is known to send no ACKs isn't even asked, since behind an ENQ its
+// answer may tell only what the sensors see; it has all three time-outs to pay. Where nobody can tell whose an answer
+// is, the payout ends as timed out. Only three troubles in a row, mostly with a device that is late by more than a
+// time-out, can still give it that to another command.
 //
 // No port, lock or clock: the owner does each step in turn, tells what came of it, and waits while `isWaiting`.
 #pragma once

@@ -377,8 +377,8 @@ TEST_F(Serial, TheStandAloneObjectTellsItsOwner) {
 }
 
 // Each command has a number, which the answers of these devices repeat; without a command they answer 0. One in four
-// answers with its ACK. The line loses, repeats and holds up bytes.
-// QEL_EXCHANGES=2000 plays more, and other troubles each time.
+// answers with its ACK, and one in four without any and only when it has paid, which takes up to two time-outs. The
+// line loses, repeats and holds up bytes. QEL_EXCHANGES=2000 plays more, and other troubles each time.
 TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
   constexpr int kDevices = 16, kBytesForATrouble = 60;
   const auto* wanted = std::getenv("QEL_EXCHANGES");
@@ -387,11 +387,16 @@ TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
   SCOPED_TRACE("seed " + std::to_string(seed));
   const Root root;
   struct Device {
+    bool paysSlowly = false;
     std::map<std::uint32_t, int> paid;
     SerialLine line{[this](std::span<const Byte> command, Trouble) {
       SerialLine::Payload answer(command.begin(), command.end());
       if (command.empty()) answer = {'S', 0, 0, 0xFF, 0xFF};
-      if (std::exchange(answer[0], 'O') == 'D') ++paid[numberAt(command, 1, 2)];
+      if (std::exchange(answer[0], 'O') == 'D') {
+        const auto number = numberAt(command, 1, 2);
+        ++paid[number];
+        if (paysSlowly) std::this_thread::sleep_for(milliseconds(number % 3 * kShortTimeOut));
+      }
       answer.push_back(0);  // the sensors
       return answer;
     }};
@@ -403,10 +408,12 @@ TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
     auto& device = devices[i];
     device.link.emplace(root / "usb", device.line.path());
     ASSERT_EQ(device.client.attach("Fandor", kShortTimeOut, i + 1), "1");
-    // Who answers with his ACK and is late for longer can't be told from a device that answers the next command.
-    const bool answersAtOnce = i % 4 == 0;
-    device.line.disturb(kBytesForATrouble, milliseconds((answersAtOnce ? 1 : 3) * kShortTimeOut), seed + i);
-    if (answersAtOnce) device.line.trouble(Trouble::AtOnce, SerialLine::kAlways);
+    // Who answers without an enquiry and is late for longer can't be told from a device that answers the next command.
+    constexpr Trouble kManners[] = {Trouble::AtOnce, Trouble::None, Trouble::Unasked, Trouble::None};
+    const Trouble manner = kManners[i % 4];
+    device.paysSlowly = manner == Trouble::Unasked;
+    device.line.disturb(kBytesForATrouble, milliseconds((manner == Trouble::None ? 3 : 1) * kShortTimeOut), seed + i);
+    device.line.trouble(manner, SerialLine::kAlways);
   }
   std::minstd_rand random(seed);
   int answered = 0, others = 0;
@@ -423,17 +430,17 @@ TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
           xorOf(std::span(heard.data).subspan(1)) != 0)
         continue;  // a byte was lost, and the client sees it
       const auto first = numberAt(heard.data, kSerialHead + 1, 2), second = numberAt(heard.data, kSerialHead + 3, 2);
-      if (first + second != 0xFFFF) continue;
+      if (first + second != 0xFFFF || static_cast<int>(first) > number) continue;
       ++answered;
       if (heard.command == 'D') {
-        EXPECT_EQ(first, number);
+        EXPECT_EQ(first, number) << "device " << &device - devices.data();
       }
       others += static_cast<int>(first) != number;
     }
   }
   EXPECT_GT(answered, 0);
-  // Three troubles in a row can still give a command the answer to another: with so many of them one poll in ten
-  // thousand, and one payout in two hundred thousand.
+  // Three troubles in a row can still give a command the answer to another: with so many of them one poll in four
+  // thousand, and one payout in thirty thousand.
   if (wanted) std::printf("%d answers, %d polls had that of another\n", answered, others);
   for (auto& device : devices) {
     QelSERIAL_Detach(device.client.handle);

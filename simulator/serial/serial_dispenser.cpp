@@ -33,6 +33,7 @@ constexpr std::pair<std::string_view, Trouble> kTroubleWords[] = {
     {"behind-ack", Trouble::BehindAck},
     {"bare", Trouble::Bare},
     {"at-once", Trouble::AtOnce},
+    {"unasked", Trouble::Unasked},
     {"silent-after-ack", Trouble::SilentAfterAck},
     {"late", Trouble::Late},
     {"busy", Trouble::Busy},

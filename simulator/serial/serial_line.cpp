@@ -137,6 +137,7 @@ void SerialLine::takeCommand(std::span<const Byte> frame) {
   if (strikes(Trouble::Bare)) return send(answer);
   answer_ = framed(answer, start_, end_);
   if (strikes(Trouble::BehindAck)) return send(std::array{kAck, kNoiseByte});
+  if (strikes(Trouble::Unasked)) return isAnswerOut_ = true, send(answer_);
   std::vector<Byte> bytes{kAck};
   if ((isAnswerOut_ = strikes(Trouble::AtOnce))) bytes.insert(bytes.end(), answer_.begin(), answer_.end());
   send(bytes);
@@ -144,7 +145,7 @@ void SerialLine::takeCommand(std::span<const Byte> frame) {
 
 void SerialLine::answerEnquiry() {
   if ((busy_ = strikes(Trouble::Busy))) return send(kBusy);
-  if (strikes(Trouble::SilentAfterAck)) return;
+  if (strikes(Trouble::SilentAfterAck) || strikes(Trouble::Unasked)) return;
   if (disturbedEvery_ != 0) readSensors();
   if (strikes(Trouble::NakToEnquiry) || answer_.empty()) return send(kNak);
   auto answer = answer_;

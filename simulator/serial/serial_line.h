@@ -28,6 +28,7 @@ class SerialLine {
     BehindAck,  // a byte follows the ACK
     Bare,       // the answer at once, without ACK or frame
     AtOnce,     // the answer follows the ACK at once, without an enquiry
+    Unasked,    // the answer without an ACK. Enquiries mean nothing to such a device
     // To an enquiry.
     SilentAfterAck,
     Late,  // 0x15; the answer comes only behind the next command, before its ACK, and again until it is acknowledged
