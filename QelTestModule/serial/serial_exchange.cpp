@@ -50,7 +50,7 @@ SerialExchange::Steps SerialExchange::hear(const Link& link, std::span<const Byt
 
 // Whether there was an ACK.
 bool SerialExchange::take(const Link& link, Steps& steps) {
-  bool hadAck = false;
+  bool hadAck = false, mayBeCheckByte = false;
   while (!incoming_.empty()) {
     const Byte first = incoming_[0];
     if (link.unframed) {
@@ -64,6 +64,7 @@ bool SerialExchange::take(const Link& link, Steps& steps) {
       std::vector<Byte> frame(incoming_.begin(), behind);
       incoming_.erase(incoming_.begin(), behind);
       steps.push_back({Do::Trace, frame, "RECV"});
+      mayBeCheckByte = frame.back() == link.ack || xorOf(std::span(frame).subspan(1)) != 0;
       // Behind one ACK, a single byte that looks like another may be the check byte, come twice.
       const std::size_t atLeast = isAcknowledged_ ? 2 : 1;
       const bool isBeforeAck = awaited_ == Awaited::Ack && incoming_.size() >= atLeast && incoming_[0] == link.ack;
@@ -75,8 +76,9 @@ bool SerialExchange::take(const Link& link, Steps& steps) {
       steps.push_back({Do::Trace, {first}, "ACK<"});
       hadAck = true;
       --frames_;
-      // From a device that was believed to send none, it may be an earlier frame's.
-      isAcknowledged_ = !owesAck_ && !skipsAcks_;
+      // From a device that was believed to send none, it may be an earlier frame's; and behind an answer that has grown
+      // on its way, the check byte of that.
+      isAcknowledged_ |= !owesAck_ && !skipsAcks_ && !mayBeCheckByte;
       if (isAcknowledged_) owesReply_ = false;  // earlier ones came before it
       isDoubtful_ = skipsAcks_ = false;
       if (link.noisyAck) incoming_.clear();

@@ -13,15 +13,16 @@ namespace {
 const auto kX = serialFrame('O', std::array<Byte, 2>{1, 1}), kY = serialFrame('O', std::array<Byte, 2>{2, 2});
 
 // Each word of `happens` is a command (V, or P for one that pays out), a time-out (.), or a burst: ACK (a), NAK (n),
-// busy (b), a frame behind DLE (d), the answers x and y, a garbled x (z), the first and the second half of x (< and >).
-// Gives what the host does for each: frame (F), ENQ (E), ACK (A), the reply that it takes (X, Y, Z), or the code that
-// it tells.
+// busy (b), a frame behind DLE (d), the answers x and y, a garbled x (z), one whose check byte looks like an ACK (c),
+// the first and the second half of x (< and >). Gives what the host does for each: frame (F), ENQ (E), ACK (A), the
+// reply that it takes (X, Y, Z), or the code that it tells.
 std::string played(std::string_view happens, const SerialExchange::Link& link = {.knowsDle = true}) {
   std::map<char, std::vector<Byte>> bytes{{'a', {kAck}}, {'n', {kNak}}, {'b', {0xFE}}, {'x', kX}, {'y', kY}};
   bytes['d'] = kX;
   bytes['d'][0] = kDle;
   bytes['z'] = kX;
   bytes['z'].back() ^= 1;
+  bytes['c'] = serialFrame('O', std::array<Byte, 2>{1, 0x48});
   bytes['<'].assign(kX.begin(), kX.begin() + 2);
   bytes['>'].assign(kX.begin() + 2, kX.end());
 
@@ -77,6 +78,8 @@ TEST(SerialExchange, SaysWhatComesNext) {
       {"V x . x P . . . y P x . . .", "F A F AX F - - 22 A F A - - 22", "the first one took too long"},
       {"V x . x P . . . V a x a y .", "F A F AX F - - 22 F E A E A Y", "it was only late with its ACK"},
       {"V a x P . a y", "F E AX F E E AY"},
+      {"V a x P . ca y .", "F E AX F E AE A 22", "that is no ACK, but the check byte, come twice"},
+      {"V a x P . za y .", "F E AX F E AE A 22", "or the check byte of an answer that has grown on its way"},
       {"P . y .", "F E A 22", "nobody knows what the device was asked before"},
       {"P . . .", "F E E 22"},
       {"P n P . n", "F 11 F E 22"},
