@@ -7,8 +7,9 @@
 //
 // A frame that pays notes out ('C', 'D', 'R') is written once; others up to three times, while the device is silent.
 // When a MESSAGE ends a payout that was sent, the device may have paid all the same: only a RECV tells what it did.
-// An answer that may be that of an earlier command isn't taken for a payout's. So after a time-out (22), a failed write
-// (10) or a broken answer (11) ask for the status before the next one.
+// An answer that may be that of an earlier command isn't taken for a payout's; only three troubles in a row on the line
+// can hide whose it is. So after a time-out (22), a failed write (10) or a broken answer (11) ask for the status before
+// the next one.
 #pragma once
 
 #include <array>

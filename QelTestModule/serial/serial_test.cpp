@@ -376,9 +376,19 @@ TEST_F(Serial, TheStandAloneObjectTellsItsOwner) {
   hears({0x7FC, 0x7FC, 0x7FC, 0x7FE});
 }
 
+// The number of a command or an answer. -1: it was garbled. The frame's check byte doesn't see a byte that is lost when
+// an equal one comes twice.
+constexpr int kSeal = 0x5AA5;
+int numberIn(std::span<const Byte> payload) {
+  if (payload.size() < 5) return -1;
+  const auto number = static_cast<int>(numberAt(payload, 1, 2));
+  return (number ^ static_cast<int>(numberAt(payload, 3, 2))) == kSeal ? number : -1;
+}
+
 // Each command has a number, which the answers of these devices repeat; without a command they answer 0. One in four
 // answers with its ACK, and one in four without any and only when it has paid, which takes up to two time-outs. The
-// line loses, repeats and holds up bytes. QEL_EXCHANGES=2000 plays more, and other troubles each time.
+// line loses, repeats and holds up bytes, at most twice in a row: three such troubles can cheat any host.
+// QEL_EXCHANGES=2000 plays more, and other troubles each time.
 TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
   constexpr int kDevices = 16, kBytesForATrouble = 60;
   const auto* wanted = std::getenv("QEL_EXCHANGES");
@@ -388,12 +398,12 @@ TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
   const Root root;
   struct Device {
     bool paysSlowly = false;
-    std::map<std::uint32_t, int> paid;
+    std::map<int, int> paid;
     SerialLine line{[this](std::span<const Byte> command, Trouble) {
       SerialLine::Payload answer(command.begin(), command.end());
-      if (command.empty()) answer = {'S', 0, 0, 0xFF, 0xFF};
-      if (std::exchange(answer[0], 'O') == 'D') {
-        const auto number = numberAt(command, 1, 2);
+      if (command.empty()) answer = {'S', 0, 0, kSeal & 0xFF, kSeal >> 8};
+      const int number = numberIn(answer);
+      if (std::exchange(answer[0], 'O') == 'D' && number >= 0) {
         ++paid[number];
         if (paysSlowly) std::this_thread::sleep_for(milliseconds(number % 3 * kShortTimeOut));
       }
@@ -402,6 +412,7 @@ TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
     }};
     std::optional<TerminalLink> link;
     Client client;
+    bool mustAsk = false;  // what has become of the last command, before anything is paid again
   };
   std::vector<Device> devices(kDevices);
   for (int i = 0; i < kDevices; ++i) {
@@ -420,8 +431,12 @@ TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
   for (int number = 1; number <= rounds; ++number) {
     std::array<Byte, 4> data{};
     putNumber(data, 0, 2, number);
-    putNumber(data, 2, 2, ~number);  // the check byte doesn't see two bytes that were lost or doubled
-    for (auto& device : devices) device.client.write(hexText(serialFrame(random() % 2 != 0 ? 'D' : 'P', data)));
+    putNumber(data, 2, 2, number ^ kSeal);
+    for (auto& device : devices) {
+      const bool pays = random() % 2 != 0 && !device.mustAsk;
+      device.client.write(hexText(serialFrame(pays ? 'D' : 'P', data)));
+      device.mustAsk = true;
+    }
     for (auto& device : devices) {
       const auto& heard = device.client.last;
       do ASSERT_NE(device.client.next(1), "") << "it hangs";
@@ -429,18 +444,17 @@ TEST(SerialRandom, NothingIsPaidTwiceAndNoPayoutGetsAnothersAnswer) {
       if (heard.notifyType == NOTIFY_MESSAGE || heard.data.size() != kSerialHead + 1 + data.size() + 1 + kSerialTail ||
           xorOf(std::span(heard.data).subspan(1)) != 0)
         continue;  // a byte was lost, and the client sees it
-      const auto first = numberAt(heard.data, kSerialHead + 1, 2), second = numberAt(heard.data, kSerialHead + 3, 2);
-      if (first + second != 0xFFFF || static_cast<int>(first) > number) continue;
+      const int answeredNumber = numberIn(std::span(heard.data).subspan(kSerialHead));
+      if (answeredNumber < 0 || answeredNumber > number) continue;
+      device.mustAsk = false;
       ++answered;
       if (heard.command == 'D') {
-        EXPECT_EQ(first, number) << "device " << &device - devices.data();
+        EXPECT_EQ(answeredNumber, number) << "device " << &device - devices.data();
       }
-      others += static_cast<int>(first) != number;
+      others += answeredNumber != number;
     }
   }
   EXPECT_GT(answered, 0);
-  // Three troubles in a row can still give a command the answer to another: with so many of them one poll in four
-  // thousand, and one payout in thirty thousand.
   if (wanted) std::printf("%d answers, %d polls had that of another\n", answered, others);
   for (auto& device : devices) {
     QelSERIAL_Detach(device.client.handle);

@@ -16,6 +16,7 @@ constexpr Byte kEnquiry = 0x05, kAck = 0x06, kDle = 0x10, kNak = 0x15, kBusy = 0
 constexpr std::size_t kHead = 3, kAround = 5;  // start and length; with them end and checksum
 constexpr std::chrono::milliseconds kBetweenPieces(100), kWhileBusy(60), kLongestGap(150);
 constexpr int kNoise = 3000;  // bytes, one each millisecond
+constexpr int kTroublesInARow = 2, kBetweenTroubles = 2;
 
 }  // namespace
 
@@ -113,7 +114,10 @@ void SerialLine::take(std::vector<Byte>& input) {
       answerEnquiry();
     } else if (input[0] == kAck) {
       late_.clear();
-      if (std::exchange(isAnswerOut_, false)) answer_.clear();
+      if (std::exchange(isAnswerOut_, false)) {
+        answer_.clear();
+        if (++undisturbedAnswers_ == kBetweenTroubles) troublesInARow_ = 0;
+      }
     }
     input.erase(input.begin(), input.begin() + static_cast<std::ptrdiff_t>(size));
   }
@@ -181,7 +185,9 @@ std::vector<Byte> SerialLine::disturbed(std::span<const Byte> bytes) {
   enum { kLost, kTwice, kLate, kKinds };
   std::vector<Byte> left;
   for (const Byte byte : bytes) {
-    const bool strikes = disturbedEvery_ != 0 && static_cast<int>(random_() % disturbedEvery_) == 0;
+    const bool strikes =
+        disturbedEvery_ != 0 && static_cast<int>(random_() % disturbedEvery_) == 0 && troublesInARow_ < kTroublesInARow;
+    if (strikes) ++troublesInARow_, undisturbedAnswers_ = 0;
     const int kind = strikes ? static_cast<int>(random_() % kKinds) : int{kKinds};
     if (kind == kLate) ends_.wait(std::chrono::milliseconds(random_() % longestDelay_.count()));
     if (kind == kTwice) left.push_back(byte);

@@ -58,9 +58,9 @@ class SerialLine {
   const std::string& path() const { return path_; }
   void trouble(Trouble trouble, int times = 1);
   // From now on about one byte of `every`, in either direction, gets lost, comes twice, or holds up its message for up
-  // to `delay`. An answer that isn't acknowledged comes again with the next command. Each enquiry is answered, with
-  // what the sensors see just then: the last byte of the data. When no command waits, the device gets an empty one for
-  // it.
+  // to `delay`. After two such troubles the next waits until the host has acknowledged two answers. An answer that
+  // isn't acknowledged comes again with the next command. Each enquiry is answered, with what the sensors see just
+  // then: the last byte of the data. When no command waits, the device gets an empty one for it.
   void disturb(int every, std::chrono::milliseconds delay, unsigned seed);
   std::string commands() const;        // the command bytes that came whole, in order
   std::vector<Byte> received() const;  // every byte
@@ -93,6 +93,7 @@ class SerialLine {
   bool isAnswerOut_ = false;  // and not acknowledged yet
   Byte sensors_ = 0;
   int disturbedEvery_ = 0;  // 0: never
+  int troublesInARow_ = 0, undisturbedAnswers_ = 0;
   std::chrono::milliseconds longestDelay_{};
   std::minstd_rand random_;
   Event ends_;
