@@ -8,6 +8,7 @@
 #include "device-control/recycler/data/cash_in_state.h"
 #include "device-control/recycler/data/item_information.h"
 #include "device-control/recycler/data/unknown_notes.h"
+#include "device-control/recycler/data/waiting_payout.h"
 
 struct OperationState {
   explicit OperationState(CQelVornProperty& options) : unknownNotes(options), levels(options) {}
@@ -38,13 +39,5 @@ struct OperationState {
   unsigned lastFailures = 0;  // these bits; a reset chooses by them where notes go
   CashInProgress cashIn;
   bool dispensePrepared = false;
-  // Of the notes in the slot. Whoever takes them back forgets it.
-  struct Waiting {
-    NoteCounts notes{};      // from each physical unit, and not within the customer's reach yet
-    bool isUntold = false;   // an answer was lost: nobody knows how many there are, also when the customer has them
-    bool isDoubted = false;  // a shutter has failed over them: he may have got hold of some
-    bool isGiven = false;    // it has even moved, or they are gone: he counts as having some until they are counted
-    int toldBefore = kNotPresented;  // the present state as they came there
-    bool isUnseen = false;  // on record since an earlier run: until the device tells its slot, or a command moves them
-  } waiting;
+  WaitingPayout waiting;  // whoever takes it back forgets it
 };

@@ -125,9 +125,9 @@ int Dispenser::Present() {
 }
 
 int Dispenser::OpenShutter(std::uint16_t position, bool adjustError) {
-  const auto waiting = lookForWaiting();
-  if (waiting == Waiting::Denied) return xfs::kHardwareError;
-  if (waiting == Waiting::Nothing) {
+  const auto found = lookForWaiting();
+  if (found == Found::Denied) return xfs::kHardwareError;
+  if (found == Found::Nothing) {
     forgetPutAway();
     return shutters_.open(position, adjustError);
   }
@@ -138,10 +138,11 @@ int Dispenser::OpenShutter(std::uint16_t position, bool adjustError) {
   return result;
 }
 
-// The present state stays unclear unless all of them have come back.
+// The present state stays unclear unless all of them have come back. That can't be known of an untold payout, so it is
+// doubted, too.
 void Dispenser::retractUnpresented() {
   auto& waiting = state_.waiting;
-  const bool waited = waiting.isDoubted = waiting.isUntold || waiting.notes != NoteCounts();
+  const bool waited = waiting.isDoubted = waiting.mayHaveNotes();
   // The retract may fail, too. A later bundle is on record together with those before it, and stays unclear then.
   waiting.isGiven |= waited && !laterBundle_ && mayBeGiven(shutters_.judgeFailure());
   shutters_.closeOuter();
@@ -159,19 +160,18 @@ void Dispenser::retractUnpresented() {
 }
 
 // A shutter that has failed may be shut over fewer notes than before. Then nobody denies the payout until they are
-// counted.
+// counted. No count could clear an untold payout: there only what the shutter has done decides, and it isn't doubted.
 void Dispenser::bookOpening(ShutterState shutter, bool failed) {
   auto& waiting = state_.waiting;
-  const bool isJudged = failed && shutter == kShutterClosed && (waiting.isUntold || waiting.notes != NoteCounts());
+  const bool isJudged = failed && shutter == kShutterClosed && waiting.mayHaveNotes();
   const auto outcome = isJudged ? shutters_.judgeFailure() : OpenOutcome::NotesUntouched;
   waiting.isGiven |= mayBeGiven(outcome);
-  if (shutter == kShutterOpen && waiting.notes != NoteCounts())
-    commands_.notePresented(std::exchange(waiting.notes, {}));
+  if (shutter == kShutterOpen && waiting.hasNotes()) commands_.notePresented(std::exchange(waiting.notes, {}));
   // A device that has left meanwhile may have shown it.
   if (shutter != kShutterClosed || outcome == OpenOutcome::NotesTaken) laterBundle_.reset();
   bookLaterBundle(false);
   if (laterBundle_ && waiting.isGiven) doubtPresented();
-  waiting.isDoubted = waiting.notes != NoteCounts();
+  waiting.isDoubted = waiting.hasNotes();
 }
 
 bool Dispenser::doubtPresented() {
@@ -184,25 +184,25 @@ bool Dispenser::doubtPresented() {
 // sensors, and somebody at the cable can change those. False: the record can't be written.
 bool Dispenser::expectGiven() {
   const bool isDenied = units_.record().access()->presentState == kNotPresented;
-  const bool waits = state_.waiting.isUntold || state_.waiting.notes != NoteCounts();
+  const bool waits = state_.waiting.mayHaveNotes();
   state_.waiting.isUnseen = false;
   return !isDenied || !waits || doubtPresented();
 }
 
-Dispenser::Waiting Dispenser::lookForWaiting() {
-  if (state_.waiting.notes == NoteCounts()) return Waiting::Nothing;
+Dispenser::Found Dispenser::lookForWaiting() {
+  if (!state_.waiting.hasNotes()) return Found::Nothing;
   SensorRecord sensors;
-  if (control_.readSensors(sensors) != 0 || sensors.notesInSlot()) return Waiting::Shown;
-  if (stillWaits()) return Waiting::Denied;
+  if (control_.readSensors(sensors) != 0 || sensors.notesInSlot()) return Found::Payout;
+  if (stillWaits()) return Found::Denied;
   state_.waiting = {};
-  return Waiting::Nothing;
+  return Found::Nothing;
 }
 
 // The polls come in the clear. Somebody at the cable could have them show an empty slot, and the next customer would
 // get this payout on top of his own. So the device is asked once more, over the secure channel. No answer is no
 // "empty".
 bool Dispenser::stillWaits() {
-  if (state_.waiting.notes == NoteCounts() || !system_.isSealed()) return false;
+  if (!state_.waiting.hasNotes() || !system_.isSealed()) return false;
   const auto sealed = system_.sealedSensors();
   if (sealed && !sealed->notesInSlot()) return false;
   TraceError(kTag, "A payout still waits behind the shutter: a reset has to put it away");
@@ -234,7 +234,7 @@ void Dispenser::recall() {
   if (std::exchange(hasRecalled_, true)) return;
   state_.waiting.notes = waitingOnRecord();
   // No record tells whether a shutter has failed over them.
-  state_.waiting.isDoubted = state_.waiting.isUnseen = state_.waiting.notes != NoteCounts();
+  state_.waiting.isDoubted = state_.waiting.isUnseen = state_.waiting.hasNotes();
 }
 
 // Calibrates by a dispense of its own: step 1 makes ready for it, step 2 ends it.

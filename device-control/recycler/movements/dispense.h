@@ -24,8 +24,8 @@ class Dispenser {
  private:
   std::optional<DispensePlan> plan(const NoteCounts& requested) const;
   int deliver(const DispenseOrder& order, Delivered& delivered);
-  enum class Waiting { Nothing, Shown, Denied /* by the polls, but they lie there */ };
-  Waiting lookForWaiting();
+  enum class Found { Nothing, Payout, Denied /* by the polls, but it lies there */ };
+  Found lookForWaiting();
   bool stillWaits();
   void forgetPutAway();
   NoteCounts waitingOnRecord() const;

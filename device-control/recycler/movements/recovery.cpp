@@ -135,8 +135,8 @@ Recovery::Expected Recovery::expectWaiting() {
 // Fewer have come back than waited when he has got hold of some. Nobody knows what he has then.
 void Recovery::judgeWaiting(const Expected& expected, std::int64_t back) {
   auto& waiting = state_.waiting;
-  const auto paidOut = std::accumulate(waiting.notes.begin(), waiting.notes.end(), std::int64_t{0});
-  isNoteMissing_ = waiting.isDoubted && (waiting.isUntold || !expected.inEscrow || back < paidOut + *expected.inEscrow);
+  isNoteMissing_ =
+      waiting.isDoubted && (waiting.isUntold || !expected.inEscrow || back < waiting.total() + *expected.inEscrow);
   if (!waiting.isDoubted) return;
   waiting.isGiven = false;
   if (isNoteMissing_) TraceWarning(kRetract, "Fewer notes have come back than were paid out");
@@ -147,9 +147,8 @@ void Recovery::judgeWaiting(const Expected& expected, std::int64_t back) {
 
 // The looks at the slot come in the clear: where they have shown nothing, notes may have stayed.
 void Recovery::forgetWaiting(std::int64_t back) {
-  const auto& notes = state_.waiting.notes;
-  const bool areBack = back >= std::accumulate(notes.begin(), notes.end(), std::int64_t{0});
-  state_.waiting = {.notes = areBack || !system_.isSealed() ? NoteCounts() : notes};
+  const bool areBack = back >= state_.waiting.total();
+  state_.waiting = {.notes = areBack || !system_.isSealed() ? NoteCounts() : state_.waiting.notes};
 }
 
 int Recovery::rejectAfterFailure(const RecoveryOptions& options) {

@@ -1,6 +1,5 @@
 #include "device-control/recycler/operations/initialise.h"
 
-#include <numeric>
 #include <thread>
 #include <utility>
 
@@ -158,9 +157,8 @@ void Initialiser::countSwept(const PhysicalUnits& before, const NotePlaces& plac
   auto& waiting = state_.waiting;
   waiting.isUnseen = false;
   if (waiting.isUntold || places != NotePlaces{.slot = Notes::Some}) return;
-  const auto paidOut = std::accumulate(waiting.notes.begin(), waiting.notes.end(), std::int64_t{0});
   const auto back = notesGained(*context_.units.record().access(), before).total();
-  if (back >= paidOut) waiting.isDoubted = false;
+  if (back >= waiting.total()) waiting.isDoubted = false;
 }
 
 int Initialiser::ConfigureCashInit(std::uint32_t pass) {

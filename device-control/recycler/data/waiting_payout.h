@@ -1,0 +1,25 @@
+// A payout behind the shutter, from the command that brings it there until the customer has it or somebody takes it
+// back. What an application is told of it is the present state of the record; both change together.
+//
+// Once a shutter stands open over the notes they are the customer's, and `notes` is empty. When one has failed over
+// them and is shut again, he may have got hold of some. Only a count of what is taken back can tell: until then the
+// present state is unclear if `isGiven`, and with all of them back it becomes `toldBefore` again. Of a split payout
+// this is the last bundle, while the present state speaks of all.
+#pragma once
+
+#include <numeric>
+
+#include "device-control/recycler/data/bill_recycler.h"
+
+struct WaitingPayout {
+  NoteCounts notes{};      // from each physical unit, and not within the customer's reach yet
+  bool isUntold = false;   // an answer was lost: nobody knows how many there are, also when the customer has them
+  bool isDoubted = false;  // a shutter has failed over them: he may have got hold of some
+  bool isGiven = false;    // it has even moved, or they are gone: he counts as having some until they are counted
+  int toldBefore = kNotPresented;  // the present state as they came there
+  bool isUnseen = false;  // on record since an earlier run: until the device tells its slot, or a command moves them
+
+  bool hasNotes() const { return notes != NoteCounts(); }
+  bool mayHaveNotes() const { return isUntold || hasNotes(); }
+  std::int64_t total() const { return std::accumulate(notes.begin(), notes.end(), std::int64_t{0}); }
+};
