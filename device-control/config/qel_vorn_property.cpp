@@ -1,6 +1,7 @@
 #include "device-control/config/qel_vorn_property.h"
 
 #include "device-control/config/option_rows.h"
+#include "device-control/config/unit_mapping.h"
 #include "device-control/config/vdm_version.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
@@ -45,7 +46,8 @@ std::uint32_t CQelVornProperty::GetCuMove2RJIfCuEmpty() const {
 }
 
 std::uint32_t CQelVornProperty::GetRjToCashInIfBinFull() const {
-  return GetConvPCU2LCU() & 0x4E00 ? 0 : used(Option::GetRjToCashInIfBinFull);
+  constexpr auto kTakesRejectsAnyway = unit_mapping::kAnyStandIn | unit_mapping::kRejectOnCashInUnit;
+  return GetConvPCU2LCU() & kTakesRejectsAnyway ? 0 : used(Option::GetRjToCashInIfBinFull);
 }
 
 std::string CQelVornProperty::FindSNRMapping(const std::string& name) const {

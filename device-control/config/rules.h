@@ -6,6 +6,8 @@
 #include <array>
 #include <cstdint>
 
+#include "device-control/config/unit_mapping.h"
+
 namespace rules {
 
 using Number = std::uint32_t;
@@ -46,19 +48,23 @@ constexpr Number tensOfMilliseconds(Number value) { return std::min<Number>(valu
 
 // Bits of the unit mapping exclude each other: in this order the first that is set clears those behind it.
 constexpr Number unitMapping(Number bits) {
-  if (bits & 0x10000) bits &= ~Number{0xE00};
-  constexpr std::array<Number, 7> kByRank{0x2000, 0x40, 0x80, 0x400, 0x200, 0x800, 0x4000};
+  using namespace unit_mapping;
+  if (bits & kRejectMirrorsCashIn) bits &= ~kAnyStandIn;
+  constexpr std::array kByRank{kCassetteEForRejects, kRejectAsRetract, kSharedRetract,     kStandInBoth,
+                               kStandInRetract,      kStandInReject,   kRejectOnCashInUnit};
   const auto first = std::ranges::find_if(kByRank, [=](Number bit) { return (bits & bit) != 0; });
   for (auto bit = first; bit != kByRank.end(); ++bit)
     if (bit != first) bits &= ~*bit;
   return bits;
 }
 
-// When the program itself sets the mapping, the retract stand-in 0x200 and the reject stand-in 0x800 together mean
-// 0x400, the stand-in for both.
+// When the program itself sets the mapping, the stand-ins for the retract and for the reject unit together mean the one
+// for both.
 constexpr Number mergedMapping(Number bits) {
-  const bool both = (bits & 0xA00) == 0xA00 || (bits & 0x400);
-  return both ? (bits & ~Number{0xA00}) | 0x400 : bits;
+  using namespace unit_mapping;
+  constexpr Number kEach = kStandInRetract | kStandInReject;
+  const bool both = (bits & kEach) == kEach || (bits & kStandInBoth);
+  return both ? (bits & ~kEach) | kStandInBoth : bits;
 }
 
 // Six groups of four bits. In the first five, 1 excludes 2 and 4, and 2 with 4 means 1. In the sixth 1 excludes 2.

@@ -1,5 +1,6 @@
 #include "device-control/config/vdm_version.h"
 
+#include "device-control/config/unit_mapping.h"
 #include "platform/text.h"
 
 std::string libraryVersion(const std::filesystem::path& library) {
@@ -18,13 +19,14 @@ std::string libraryVersion(const std::filesystem::path& library) {
 }
 
 VdmVerdict judgeVdmVersion(std::string_view version, std::uint32_t mapping, std::uint32_t check) {
+  using namespace unit_mapping;
   // Versions are compared as text, character by character.
   const bool knowsAll = version >= "04.00.01.14";
-  const bool knowsMapping = knowsAll || ((mapping & 0xE00) == 0x200 && version >= "04.00.01.13");
+  const bool knowsMapping = knowsAll || ((mapping & kAnyStandIn) == kStandInRetract && version >= "04.00.01.13");
   if (check == 2) return {knowsMapping, mapping};
   if (check != 0 && !version.empty()) {
-    if (!knowsMapping) mapping &= ~0xE00u;
-    if (!knowsAll) mapping &= ~0xC00u;
+    if (!knowsMapping) mapping &= ~kAnyStandIn;
+    if (!knowsAll) mapping &= ~(kStandInBoth | kStandInReject);
   }
   return {true, mapping};
 }

@@ -1,5 +1,6 @@
 #include "device-control/front/device.h"
 
+#include "device-control/config/unit_mapping.h"
 #include "device-control/front/commands/reset.h"
 #include "device-control/front/types/cash_units.h"
 #include "device-control/support/keys.h"
@@ -59,7 +60,7 @@ int CQelVornDev::Open() {
   TraceNormal(kTag, "call Open");
   if (resume()) return 0;
   if (monitor_.joinable()) disconnect();  // it has ended by itself
-  if ((options_.GetConvPCU2LCU() & 0xE00) && !options_.CheckDllFileVersion()) {
+  if ((options_.GetConvPCU2LCU() & unit_mapping::kAnyStandIn) && !options_.CheckDllFileVersion()) {
     host_.errors.store("9513600");
     return xfs::kConnectionLost;
   }

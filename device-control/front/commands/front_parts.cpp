@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "device-control/config/unit_mapping.h"
 #include "device-control/front/types/cash_units.h"
 #include "device-control/support/xfs_codes.h"
 
@@ -44,7 +45,6 @@ void countAsNewCommand(CQelVornProperty& options) {
 }
 
 ServiceReply cashUnitInfo(const FrontParts& parts, const Side& side) {
-  constexpr std::uint32_t kHidesPhysicalCounts = 0x1000;  // of dwConvPCU2LCU
   const auto picture = parts.view.now();
   if (side.service == Service::Cim) {
     std::vector<WFSCIMCASHIN> units;
@@ -56,7 +56,7 @@ ServiceReply cashUnitInfo(const FrontParts& parts, const Side& side) {
     }
     return {0, toJson(units)};
   }
-  const bool physicalCounts = !(parts.options.GetConvPCU2LCU() & kHidesPhysicalCounts);
+  const bool physicalCounts = !(parts.options.GetConvPCU2LCU() & unit_mapping::kHidesPhysicalCounts);
   WFSCDMCUINFO info;
   for (const auto& unit : side.units(*picture.record)) info.lppList.push_back(cdmUnitOf(unit, physicalCounts));
   return {0, toJson(info)};

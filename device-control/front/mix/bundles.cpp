@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "device-control/config/unit_mapping.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 
 std::uint64_t notesOf(const WFSCDMDENOMINATION& notes) {
@@ -10,11 +11,10 @@ std::uint64_t notesOf(const WFSCDMDENOMINATION& notes) {
 }
 
 bool areInCassettes(const WFSCDMDENOMINATION& notes, const OPERATIONINFO& record, std::uint32_t mapping) {
-  constexpr std::uint32_t kCassetteForRetracts = 0x80;
   const auto gives = [&](std::size_t place) {
     const auto& cassette = record.physicalUnits[place];
     return cassette.usPStatus <= kUnitLow &&
-           !((mapping & kCassetteForRetracts) && cassette.szPositionName == "RetractCassette");
+           !((mapping & unit_mapping::kSharedRetract) && cassette.szPositionName == "RetractCassette");
   };
   for (std::size_t i = 0; i < notes.lpulValues.size(); ++i) {
     const std::int64_t wanted = notes.lpulValues[i];

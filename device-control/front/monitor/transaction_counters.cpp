@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "device-control/config/unit_mapping.h"
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/unit_lookup.h"
 #include "device-control/recycler/rules/unit_roles.h"
@@ -47,17 +48,17 @@ bool SearchCashinCassette(const OPERATIONINFO& record, std::string_view position
 
 // What a unit counts as; kNotFitted when it doesn't count.
 int countedType(const PhysicalUnits& units, std::size_t place, const OPERATIONINFO& record, std::uint32_t mapping) {
-  constexpr std::uint32_t kCashInTakesRejects = 0x4000, kHidesCashIn = 0x10000;
   const auto& unit = units[place];
   const int type = static_cast<int>(unit.fwType);
   // Then it is the second half of the retract unit, whose list may name its notes.
   if (const UnitRoles roles(record); place == kForgeryUnit && !roles.p6())
     return roles.takesForgeriesAlong() ? kNotFitted : kTakesRetracts;
-  if (mapping & kCashInTakesRejects) {
+  if (mapping & unit_mapping::kRejectOnCashInUnit) {
     if (place == kRejectUnit || type == kTakesRetracts) return kNotFitted;
     if (type == kTakesCashIn && (unit.fwItemType & kAllNotes)) return kTakesRejects;
   }
-  if ((mapping & kHidesCashIn) && type == kTakesCashIn && !SearchCashinCassette(record, unit.szPositionName))
+  if ((mapping & unit_mapping::kRejectMirrorsCashIn) && type == kTakesCashIn &&
+      !SearchCashinCassette(record, unit.szPositionName))
     return kNotFitted;
   return type;
 }

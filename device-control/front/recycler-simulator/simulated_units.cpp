@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "device-control/config/unit_mapping.h"
 #include "device-control/recycler/rules/logical_units.h"
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/out_of_service.h"
@@ -45,7 +46,8 @@ SimulatedUnits::SimulatedUnits(const CQelVornProperty& options, const std::vecto
   DeviceFacts::Facts facts;
   facts.mainVersion = "D011112";
   device_.set(facts);
-  if (options.GetConvPCU2LCU() & 0xC0) TraceAlways(kTag, ">>> Not Available UTC Mode");
+  if (options.GetConvPCU2LCU() & (unit_mapping::kRejectAsRetract | unit_mapping::kSharedRetract))
+    TraceAlways(kTag, ">>> Not Available UTC Mode");
   constexpr std::string_view kMagic = "SMarsk";
   if (record_.size != sizeof record_ || record_.magic != kMagic) {
     TraceAlways(kTag, "New operation infomation created");

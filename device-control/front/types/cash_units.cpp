@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "device-control/config/unit_mapping.h"
 #include "device-control/support/vorn_trace.h"
 #include "platform/text.h"
 
@@ -153,11 +154,11 @@ bool isAreaOffered(const Side& side, int area, const DEVICECAPS& capabilities) {
 }
 
 bool isRetractAreaMissing(const Side& side, int area, const OPERATIONINFO& record, std::uint32_t mapping) {
-  constexpr std::uint32_t kStandInRetract = 0x600, kStandInReject = 0xC00;
+  using namespace unit_mapping;
   const auto isMissing = [&](int type) {
     return std::ranges::any_of(
         side.units(record), [&](const LCUINFO& unit) { return unit.fwType == type && unit.usStatus == kUnitMissing; });
   };
-  return ((mapping & kStandInRetract) && area == kToRetractUnit && isMissing(side.retractUnit)) ||
-         ((mapping & kStandInReject) && area == side.rejectArea && isMissing(side.rejectUnit));
+  return ((mapping & (kStandInRetract | kStandInBoth)) && area == kToRetractUnit && isMissing(side.retractUnit)) ||
+         ((mapping & (kStandInReject | kStandInBoth)) && area == side.rejectArea && isMissing(side.rejectUnit));
 }

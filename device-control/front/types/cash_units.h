@@ -7,7 +7,7 @@
 #include "device-control/front/types/cim_types.h"
 #include "device-control/front/types/side.h"
 
-// Without `physicalCounts` the physical units show only their names (dwConvPCU2LCU, bit 0x1000).
+// Without `physicalCounts` the physical units show only their names (`unit_mapping::kHidesPhysicalCounts`).
 WFSCDMCASHUNIT cdmUnitOf(const LCUINFO& unit, bool physicalCounts = true);
 WFSCIMCASHIN cimUnitOf(const LCUINFO& unit);
 JsonOut unitJson(const Side& side, const LCUINFO& unit);

@@ -1,5 +1,6 @@
 #include "device-control/recycler/commands/system_info.h"
 
+#include "device-control/config/unit_mapping.h"
 #include "device-control/recycler/data/record_trace.h"
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/serials/serial_settings.h"
@@ -277,15 +278,16 @@ void SystemInfo::storeDatabases(const SystemReply& system) const {
 
 // Some unit mappings need a firmware that knows them.
 void SystemInfo::adjustMapping(const SystemReply& system) const {
+  using namespace unit_mapping;
   auto& options = host_.options;
   const auto before = options.GetConvPCU2LCU();
   auto mapping = before;
-  if (!device_.isAtLeast("011111")) mapping &= ~0x10000u;
+  if (!device_.isAtLeast("011111")) mapping &= ~kRejectMirrorsCashIn;
   if (!device_.isAtLeast("011014")) {
-    mapping &= ~0x10C00u;
+    mapping &= ~(kRejectMirrorsCashIn | kStandInBoth | kStandInReject);
     TraceAlways(kTag, "### [Fennick->Marsk] Not Support RJC Disable Mode PCU2LCU(0x%x => 0x%x)", before, mapping);
-  } else if (system.lacksRejectUnit() && !(mapping & 0x10000)) {
-    mapping |= 0x800;  // the switches turn the reject unit off
+  } else if (system.lacksRejectUnit() && !(mapping & kRejectMirrorsCashIn)) {
+    mapping |= kStandInReject;  // the switches turn the reject unit off
     if (mapping != before)
       TraceAlways(kTag, "### [Marsk->Fennick] Support RJC Disable Mode PCU2LCU(0x%x => 0x%x)", before, mapping);
   }

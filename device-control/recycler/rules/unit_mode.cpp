@@ -1,15 +1,20 @@
 #include "device-control/recycler/rules/unit_mode.h"
 
+#include "device-control/config/unit_mapping.h"
+
 namespace {
 
 UnitMode modeOf(std::uint32_t bits) {
   constexpr struct {
     std::uint32_t bit;
     UnitMode mode;
-  } kModes[] = {{0x2000, UnitMode::CassetteEForRejects}, {0x40, UnitMode::RejectAsRetract},
-                {0x80, UnitMode::SharedRetract},         {0x400, UnitMode::StandInBoth},
-                {0x200, UnitMode::StandInRetract},       {0x800, UnitMode::StandInReject},
-                {0x4000, UnitMode::RejectOnCashInUnit}};
+  } kModes[] = {{unit_mapping::kCassetteEForRejects, UnitMode::CassetteEForRejects},
+                {unit_mapping::kRejectAsRetract, UnitMode::RejectAsRetract},
+                {unit_mapping::kSharedRetract, UnitMode::SharedRetract},
+                {unit_mapping::kStandInBoth, UnitMode::StandInBoth},
+                {unit_mapping::kStandInRetract, UnitMode::StandInRetract},
+                {unit_mapping::kStandInReject, UnitMode::StandInReject},
+                {unit_mapping::kRejectOnCashInUnit, UnitMode::RejectOnCashInUnit}};
   for (const auto& each : kModes)
     if (bits & each.bit) return each.mode;
   return UnitMode::Plain;
@@ -19,8 +24,8 @@ UnitMode modeOf(std::uint32_t bits) {
 
 UnitMapping::UnitMapping(std::uint32_t bits)
     : mode(modeOf(bits)),
-      joinEqual(bits & 0x1),
-      retractInFront(bits & 0x2),
-      rejectInFront(bits & 0x4),
-      retractBeforeReject(bits & 0x8),
-      rejectMirrorsCashIn(bits & 0x10000) {}
+      joinEqual(bits & unit_mapping::kJoinEqual),
+      retractInFront(bits & unit_mapping::kRetractInFront),
+      rejectInFront(bits & unit_mapping::kRejectInFront),
+      retractBeforeReject(bits & unit_mapping::kRetractBeforeReject),
+      rejectMirrorsCashIn(bits & unit_mapping::kRejectMirrorsCashIn) {}

@@ -1,18 +1,18 @@
-// How the physical units of the device become the cash units that the services see: the option dwConvPCU2LCU.
+// What the option dwConvPCU2LCU says, taken apart.
 #pragma once
 
 #include <cstdint>
 
-// After the cleaning of the option at most one of these bits stays.
+// After the cleaning of the option at most one of these bits stays. `unit_mapping` tells what each means.
 enum class UnitMode {
-  Plain,                // the default: each unit is what its name says
-  CassetteEForRejects,  // 0x2000
-  RejectAsRetract,      // 0x40: the reject unit is shown as the retract unit
-  SharedRetract,        // 0x80: reject and retract unit share their notes
-  StandInBoth,          // 0x400: the all-notes cassette stands in for reject and retract unit,
-  StandInRetract,       // 0x200: for the retract unit,
-  StandInReject,        // 0x800: for the reject unit
-  RejectOnCashInUnit,   // 0x4000: rejects are counted on the cash-in unit
+  Plain,  // the default: each unit is what its name says
+  CassetteEForRejects,
+  RejectAsRetract,
+  SharedRetract,
+  StandInBoth,
+  StandInRetract,
+  StandInReject,
+  RejectOnCashInUnit,
 };
 
 // In these modes the device's reject unit takes the retracts.
@@ -25,9 +25,9 @@ struct UnitMapping {
   explicit UnitMapping(std::uint32_t bits);
 
   UnitMode mode = UnitMode::Plain;
-  bool joinEqual = false;            // 0x1: cassettes with the same notes form one logical unit
-  bool retractInFront = false;       // 0x2: listed before the cassettes, else behind them
-  bool rejectInFront = false;        // 0x4
-  bool retractBeforeReject = false;  // 0x8
-  bool rejectMirrorsCashIn = false;  // 0x10000: the reject unit shows the all-notes cassette
+  bool joinEqual = false;
+  bool retractInFront = false;
+  bool rejectInFront = false;
+  bool retractBeforeReject = false;
+  bool rejectMirrorsCashIn = false;
 };
