@@ -112,7 +112,10 @@ DeviceView::Picture DeviceView::refresh() {
   auto record = before.record;
   if (std::memcmp(reading_.get(), record.get(), sizeof *reading_) != 0)
     record = std::make_shared<OPERATIONINFO>(*reading_);
-  compareStatus(before.status, status, *record);
+  if (!isConfigurationDue()) {
+    const bool isForcedOffline = completeStatus(status, *record);
+    compareStatus(before.status, status, *record, isForcedOffline);
+  }
   if (record != before.record && before.status.device != kDeviceMissing && recycler_.HasUnitTables())
     for (const Side* side : {&kCim, &kCdm}) compareUnits(*side, *before.record, *record);
 
@@ -132,8 +135,9 @@ void DeviceView::setDeviceError() {
   last_.status.device = kDeviceError;
 }
 
-void DeviceView::compareStatus(const DEVICESTATUS& before, DEVICESTATUS& status, const OPERATIONINFO& record) {
-  if (isConfigurationDue()) return;
+// What the device itself doesn't tell: the states of both services. True: it answers, but counts as offline, since it
+// stands outside its housing.
+bool DeviceView::completeStatus(DEVICESTATUS& status, const OPERATIONINFO& record) const {
   const auto& options = host_.options;
   const bool outOfPosition = status.devicePosition == kNotInPosition;
   if (status.device == kDeviceOffline) {
@@ -146,11 +150,15 @@ void DeviceView::compareStatus(const DEVICESTATUS& before, DEVICESTATUS& status,
     if (outOfPosition && (options.GetStatus4AcceptorDispenser() & 1))
       status.acceptor = status.dispenser = kServiceStopped;
   }
-  const bool forced = status.device != kDeviceMissing && status.device != kDeviceOffline && outOfPosition &&
-                      options.GetHWErrorIfDeviceNotInPosition() == 2;
-  if (forced) status.device = kDeviceOffline;
-  if (before.device == kDeviceMissing) return;
+  const bool isForcedOffline = status.device != kDeviceMissing && status.device != kDeviceOffline && outOfPosition &&
+                               options.GetHWErrorIfDeviceNotInPosition() == 2;
+  if (isForcedOffline) status.device = kDeviceOffline;
+  return isForcedOffline;
+}
 
+void DeviceView::compareStatus(const DEVICESTATUS& before, const DEVICESTATUS& status, const OPERATIONINFO& record,
+                               bool isForcedOffline) {
+  if (before.device == kDeviceMissing) return;
   if (before.device != status.device && status.device == kDeviceOnline && configuration_ == Configuration::Lost) {
     configuration_ = Configuration::Due;
     return;
@@ -159,7 +167,7 @@ void DeviceView::compareStatus(const DEVICESTATUS& before, DEVICESTATUS& status,
   const int abnormalMode = record.abnormalMode & 3;
   const bool modeChanged = publishAgain_.exchange(false) || abnormalMode != abnormalMode_;
   abnormalMode_ = abnormalMode;
-  if (before.device != status.device || modeChanged) publishError(status, abnormalMode, forced);
+  if (before.device != status.device || modeChanged) publishError(status, abnormalMode, isForcedOffline);
   tellSystem(before, status);
 }
 
@@ -201,13 +209,13 @@ void DeviceView::publishSensors(const DEVICESTATUS& status) {
   extraValues.publish(xfs::kCdmStatus, "Hand", status.input.hand || status.output.hand ? "On" : "Off");
 }
 
-void DeviceView::publishError(const DEVICESTATUS& status, int abnormalMode, bool forced) {
+void DeviceView::publishError(const DEVICESTATUS& status, int abnormalMode, bool isForcedOffline) {
   const auto stored = errors_.stored();
   const auto publishStored = [&] { errors_.publish(isError(stored) ? stored : errors_.ofLastCommand()); };
   if (status.device == kDeviceOnline) {
     errors_.publish(kNoError, "System OK!");
     if (host_.options.GetErrorCodeIfDeviceOnline()) publishStored();
-  } else if (status.device == kDeviceOffline && !forced) {
+  } else if (status.device == kDeviceOffline && !isForcedOffline) {
     if (recycler_.GetErrorCode().starts_with("9513500"))
       errors_.report("9513500", "fail to connect shutter");
     else

@@ -54,9 +54,11 @@ class DeviceView {
  private:
   enum class Configuration { Good, Lost, Due };
 
-  void compareStatus(const DEVICESTATUS& before, DEVICESTATUS& status, const OPERATIONINFO& record);
+  bool completeStatus(DEVICESTATUS& status, const OPERATIONINFO& record) const;
+  void compareStatus(const DEVICESTATUS& before, const DEVICESTATUS& status, const OPERATIONINFO& record,
+                     bool isForcedOffline);
   void tellChanges(const DEVICESTATUS& before, const DEVICESTATUS& status);
-  void publishError(const DEVICESTATUS& status, int abnormalMode, bool forced);
+  void publishError(const DEVICESTATUS& status, int abnormalMode, bool isForcedOffline);
   void publishSensors(const DEVICESTATUS& status);
   void tellSystem(const DEVICESTATUS& before, const DEVICESTATUS& status);
   void compareUnits(const Side& side, const OPERATIONINFO& before, const OPERATIONINFO& record);
