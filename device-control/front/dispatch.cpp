@@ -36,6 +36,13 @@ class BusyScope {
   const DeviceView& view_;
 };
 
+// Whether this command may have brought notes into the escrow, besides those that a retract was told to leave there.
+// Only one that has failed on its way can; a payout that finds no mix has moved none.
+bool mayHaveLeftNotesInEscrow(const ServiceReply& answer, bool hasMovedNotes) {
+  const bool foundNoMix = answer.result == xfs::kNotDispensable && !answer.out;
+  return answer.result != 0 && hasMovedNotes && !foundNoMix;
+}
+
 }  // namespace
 
 struct Dispatch {
@@ -202,9 +209,7 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
   if (xfs::isReset(command)) noteReset(answer.result);
   if (command != xfs::kCdmDenominate) view_.refresh();
   if (view_.isConfigurationDue()) configureCashUnits();  // the next command may come before the monitor has its turn
-  // A command that has failed on its way may have brought others there. A payout that finds no mix has moved none.
-  const bool mayHaveMoved = position_.hasTakenOver() && (answer.result != xfs::kNotDispensable || answer.out);
-  if ((answer.result != 0 && mayHaveMoved) || isEmpty(view_.now().status.cashInStacker))
+  if (mayHaveLeftNotesInEscrow(answer, position_.hasTakenOver()) || isEmpty(view_.now().status.cashInStacker))
     state_.isMeantForEscrow = false;
   position_.commandEnded(state_.leavesNotes);
   if (command == xfs::kCdmReject || command == xfs::kCdmRetract || command == xfs::kCdmReset) {
