@@ -78,7 +78,7 @@ TEST_P(Marsk, SettlesItsChannelByWhatIsSealed) {
   EXPECT_EQ(begin(), "V");
 }
 
-// Nor does a device error, which always comes in the clear, change how its answers are read.
+// A device error always comes in the clear. It doesn't change how the device's answers are read.
 TEST_P(Marsk, ARefusalChangesNoFormOverTheSecureChannel) {
   bench.machine.with([](marsk::State& state) { state.versions.main = "V011112", state.capability = 0x11; });
   startReady();

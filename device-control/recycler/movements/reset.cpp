@@ -131,8 +131,9 @@ void Resetter::releaseBins(std::uint8_t mode) {
   record.commit();
 }
 
-// Nor does the cassette that is shown together with the reject unit. The device may use it again. When the
-// configuration is the first to see another cassette there, it marks that one, and a second pass releases it.
+// With the same option, the cassette that is shown together with the reject unit needs no exchange either. The device
+// may use it again. When the configuration is the first to see another cassette there, it marks that one, and a second
+// pass releases it.
 int Resetter::releaseOverflow() {
   if (!host_.options.GetCuOKIfMANIP4RTRJ()) return 0;
   for (int pass = 0; pass < 2 && releaseOverflowOf(units_.record()); ++pass)

@@ -27,7 +27,7 @@ void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen
   const auto record = context_.units.record().access();
   // Somebody has emptied the escrow before: the list stays as the proof of what was given.
   if (intoUnits_ && !record->cashIn.notes.empty() && notesGained(*record, before_).empty()) return;
-  // So does that of one that isn't active when there are others' notes among them.
+  // The list of a pay-in that is over stays, too, when others' notes are among those that were seen.
   if (!intoUnits_ && seen && record->cashIn.status != kCashInActive) {
     const auto others = notesLess(*seen, record->cashIn.notes);
     if (others.total() != others.countOf(0)) return;
