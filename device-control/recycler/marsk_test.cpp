@@ -7,6 +7,7 @@
 #include <future>
 
 #include "device-control/recycler/testing/marsk_faults.h"
+#include "device-control/recycler/testing/operator_rig.h"
 #include "device-control/support/keys.h"
 #include "device-control/support/qel_registry.h"
 #include "device-control/support/xfs_codes.h"
@@ -284,8 +285,15 @@ TEST_P(Marsk, AFailedPayoutEndsInTheRejectUnit) {
 }
 
 // How a service can run before a device has told its units.
-class FirstDays : public Marsk {
+class FirstDays : public testing::TestWithParam<int>, public OperatorRig {
  protected:
+  FirstDays() : OperatorRig(GetParam()) {
+    const bool isSealed = GetParam() == 128;
+    bench.machine.with([&](marsk::State& state) {
+      state.versions.main = "V011112";
+      if (isSealed) state.capability = 0x11;
+    });
+  }
   static void clearOldCounts(bool on) { Qel_SetRegIntValue(keys::kCount, "dwDisableClearAllCount", on ? 0 : 1); }
   // Started and ended, and no program has come.
   void startUnused() {
@@ -299,55 +307,144 @@ class FirstDays : public Marsk {
     EXPECT_NE(start().Initialize(true, false), 0);
     bench.unplug(false);
   }
+  // Its device was in another one before, and still has the counts of that.
+  void beginNewTerminal() {
+    startUnused();
+    std::filesystem::remove(file());
+    clearOldCounts(true);
+    for (const int unit : {0, 1, 2, 3, 4, marsk::kRetractUnit}) {
+      bench.machine.fill(unit, 700);
+      bench.machine.load(unit, 0);
+    }
+    bench.takeCommands();
+  }
+  int open() { return start().Initialize(true, false); }
   bool clears() { return bench.takeCommands().find('P') != std::string::npos; }
 };
 INSTANTIATE_TEST_SUITE_P(Codes, FirstDays, testing::Values(40, 128));
 
 TEST_P(FirstDays, OldCountsAreClearedOnceTheDeviceTellsItsUnits) {
-  clearOldCounts(true);
-  std::string killed;
   const std::pair<const char*, std::function<void()>> kStories[] = {
       {"started twice", [&] { startUnused(), startUnused(), start(); }},
       {"opened without a device, and again", [&] { startWithoutDevice(), recycler->ConnectDevice(); }},
       {"opened without a device, and started again", [&] { startWithoutDevice(), startUnused(), start(); }},
-      {"the device refuses, and is retracted before its reset",
-       [&] {
-         start();
-         bench.failNext('P');
-         recycler->Initialize(true, false);
-         EXPECT_EQ(recycler->Retract({.area = kToRetractUnit}), 0);
-       }},
-      {"its answer is lost", [&] { start(), bench.loseAnswer('P'), recycler->Initialize(true, false), bench.heal(); }},
-      {"killed before the device has the order",
-       [&] {
-         bench.afterCommand = [&](char mi, DEV_RESP&) { killed = mi == 'W' ? readFile(file()).value() : killed; };
-         start().Initialize(true, false);
-         bench.afterCommand = [](char, DEV_RESP&) {};
-         recycler.reset();
-         ASSERT_FALSE(replaceFile(file(), killed));
-         bench.machine.fill(0, 1000);
-         start();
-       }},
   };
   for (const auto& [name, happens] : kStories) {
     SCOPED_TRACE(name);
+    beginNewTerminal();
+    happens();
+    bench.takeCommands();
+    EXPECT_EQ(recycler->Initialize(true, false), 0);
+    EXPECT_TRUE(clears());
+    EXPECT_EQ(differences(), "");
+    EXPECT_EQ(open(), 0);
+    EXPECT_FALSE(clears());
+  }
+}
+
+// The terminal comes into service all the same, its old counts go with the next start at the latest, and what an
+// operator fills in stays.
+TEST_P(FirstDays, AMishapAtTheFirstOpenCostsNoCounts) {
+  enum Mishap { AnswerLost, Refused, RefusedBehindIt, KilledBefore, Killed };
+  for (const char mi : {'W', 'P', 'I'})
+    for (const auto mishap : {AnswerLost, Refused, RefusedBehindIt, KilledBefore, Killed})
+      for (const bool isOpenedAgain : {false, true}) {
+        SCOPED_TRACE(formatted("mishap %d at '%c', %s", int{mishap}, mi, isOpenedAgain ? "opened again" : "filled"));
+        beginNewTerminal();
+        if (mishap == AnswerLost) bench.loseAnswer(mi);
+        if (mishap == Refused) bench.failNext(mi);
+        std::string killed;
+        bench.afterCommand = [&](char done, DEV_RESP& response) {
+          constexpr std::string_view kOpen = "VVRWPFI";
+          if (done == mi && mishap == RefusedBehindIt) {
+            response.result = kResultDeviceError;
+            response.errorCode = "123456";
+          }
+          const char last = mishap == Killed ? mi : mishap == KilledBefore ? kOpen[kOpen.find(mi) - 1] : '\0';
+          if (done != last) return;
+          killed = readFile(file()).value();
+          bench.unplug(true);
+        };
+        const int opened = open();
+        bench.afterCommand = [](char, DEV_RESP&) {};
+        bench.heal();
+        if (mi == 'P' && (mishap == Refused || mishap == RefusedBehindIt)) {
+          EXPECT_EQ(opened, 0);
+          EXPECT_EQ(status().device, kDeviceOnline);
+          EXPECT_EQ(recycler->GetErrorCode(), kNoError);
+        }
+        if (!killed.empty()) {
+          recycler.reset();
+          bench.unplug(false);
+          ASSERT_FALSE(replaceFile(file(), killed));
+          open();
+        }
+        if (isOpenedAgain) {
+          EXPECT_EQ(open(), 0);
+          EXPECT_EQ(differences(), "") << "the old counts are still there";
+        }
+        if (status().device != kDeviceOnline) {
+          EXPECT_EQ(reset(), 0);
+        }
+        EXPECT_EQ(status().device, kDeviceOnline);
+        bench.machine.load(0, 500);
+        EXPECT_EQ(exchange(Service::Cdm, cdm().count("A", 500)), 0);
+        EXPECT_EQ(open(), 0);
+        EXPECT_EQ(record()->physicalUnits[0].ulCount, 500);
+        EXPECT_EQ(bench.booksOf(0), 500);
+      }
+}
+
+// Its last terminal kept other notes in cassette A, and the device refuses the clear at each configuration.
+TEST_P(FirstDays, AFillBeforeTheClearTellsNoOldNotes) {
+  beginNewTerminal();
+  const Byte switches = bench.machine.with([](marsk::State& state) { return state.units[0].dip; });
+  changeUnit(0, [](marsk::UnitState& unit) { unit.dip = 0x13; });
+  bench.machine.fill(0, 700);
+  changeUnit(0, [&](marsk::UnitState& unit) { unit.dip = switches; });
+  bench.afterCommand = [&](char done, DEV_RESP&) {
+    if (done == 'V') bench.failNext('P');
+  };
+  EXPECT_EQ(open(), 0);
+  bench.machine.load(0, 500);
+  EXPECT_EQ(exchange(Service::Cdm, cdm().count("A", 500)), 0);
+  EXPECT_EQ(record()->physicalUnits[0].ulCount, 500);
+}
+
+// Where the reject unit takes the retracts, the record counts their operations beside the table.
+TEST_P(FirstDays, ALateClearForgetsOldRetracts) {
+  set("dwNumberOfRetractOperations", 1);
+  for (const int mode : {0x40, 0x80}) {
+    set("dwConvPCU2LCU", mode);
+    beginNewTerminal();
+    bench.machine.fill(marsk::kRejectUnit, 700);
+    bench.machine.load(marsk::kRejectUnit, 0);
+    bench.failNext('P');
+    EXPECT_EQ(open(), 0);
+    EXPECT_EQ(reset(), 0);
+    const auto retract = cdm().units[mode == 0x40 ? 5 : 6];
+    EXPECT_EQ(retract.ulCount, 0) << mode;
+    EXPECT_EQ(retract.usStatus, kUnitEmpty) << mode;
+  }
+}
+
+// Somebody has deleted the record over a payout, and the device refuses to forget what it has counted.
+TEST_P(FirstDays, NotesThatMoveBeforeTheClearCount) {
+  for (const bool byReset : {false, true}) {
+    startReady();
+    EXPECT_EQ(recycler->Dispense({3}, false, delivered), 0);
     startUnused();
     std::filesystem::remove(file());
-    bench.machine.fill(0, 1000);
-    happens();
-    EXPECT_TRUE(record()->cdmUnits.units.empty()) << "nobody can use them yet";
-    EXPECT_EQ(record()->physicalUnits.rows[0].ulCount, 0) << "the device's old count isn't the terminal's";
-    bench.takeCommands();
-    EXPECT_EQ(recycler->GetStatusFlags() == 0 ? recycler->Initialize(true, false) : reset(), 0);
-    EXPECT_TRUE(clears());
-    EXPECT_EQ(bench.booksOf(0), 0);
-    EXPECT_EQ(record()->physicalUnits[0].ulCount, 0);
-    EXPECT_FALSE(record()->cdmUnits.units.empty());
-
-    bench.machine.fill(0, 500);  // as an exchange has counted them
-    EXPECT_EQ(start().Initialize(true, false), 0);
-    EXPECT_FALSE(clears());
-    EXPECT_EQ(record()->physicalUnits[0].ulCount, 500);
+    clearOldCounts(true);
+    bench.failNext('P');
+    EXPECT_EQ(open(), 0);
+    if (byReset) bench.failNext('P');
+    EXPECT_EQ(byReset ? reset() : recycler->Retract({.area = kToRetractUnit}), 0);
+    EXPECT_EQ(bench.notesInSlot(), 0);
+    for (int starts = 0; starts < 2; ++starts) {
+      EXPECT_EQ(differences(), "");
+      EXPECT_EQ(open(), 0);
+    }
   }
 }
 

@@ -162,7 +162,7 @@ int SystemInfo::read(Occasion occasion) {
   }
   storeDatabases(system);
   adjustMapping(system);
-  followUnits(withCassetteIds(system), occasion);
+  followUnits(told_.emplace(withCassetteIds(system)), occasion);
   checkCassetteIds();
   host_.extraValues.publish(xfs::kCimCapabilities, "UNIT_TYPE_NAME", unitTypeName(device_.get()));
   return 0;
@@ -363,24 +363,30 @@ void SystemInfo::followUnits(const SystemReply& system, Occasion occasion) {
   record.commit();
 }
 
-// The record stays new until the device has cleared its counts: after a kill or an error the next configuration tries
-// it again. No service sees the units of a new record, so nobody has filled them or paid in any notes. Only those that
-// a reset or retract has put away in between are cleared, too.
-int SystemInfo::clearOldCounts() {
-  if (!units_.record().access()->isNew()) return 0;
+// The terminal works without it, so a refusal isn't an error of the device.
+void SystemInfo::clearOldCounts() {
+  if (!units_.record().access()->isNew()) return;
+  constexpr std::string_view kWhat = "clear the device's old counts, which dwDisableClearAllCount 1 would keep,";
   auto row = commands::kResetUnits;
-  row.marks = kAllMarks;  // the status asks for a reset, which tries it again
-  if (const int result = runner_.run(row, {.units = 0xFFFF, .cashIn = 0xFF}).code) {
-    TraceError(kTag, "The device still has its old counts: its units aren't shown until a reset has cleared them");
-    return result;
+  row.wording = {row.name, kWhat, kWhat};
+  const auto codeBefore = link_.GetErrorCode(), storedBefore = host_.errors.stored();
+  const auto answer = runner_.run(row, {.units = 0xFFFF, .cashIn = 0xFF});
+  if (answer.response.result == kResultSuccess) return forgetOldCounts();
+  if (answer.code == 0) TraceError(kTag, "The device refuses to %s", kWhat);
+  if (!answer.arrived) return;
+  link_.SetErrorCode(codeBefore);
+  host_.errors.store(storedBefore);
+}
+
+// When the device has refused before, the record has taken its old counts over, and marks that follow from them.
+void SystemInfo::forgetOldCounts() {
+  {
+    const auto record = units_.record().access();
+    record->lastAccess = SystemTime::now();
+    record->physicalUnits = {};
+    record->rejectOperations = record->retractOperations = record->forgeryOperations = 0;
   }
-  const auto record = units_.record().access();
-  record->lastAccess = SystemTime::now();
-  units_.mapUnits(*record);
-  TraceCimCashInfo(kTag, "## CIM CUInfo:", record->cimUnits);
-  TraceCimCashInfo(kTag, "## CDM CUInfo:", record->cdmUnits);
-  record.commit();
-  return 0;
+  followUnits(*told_, Occasion::Usual);
 }
 
 bool SystemInfo::isConfigured(const OPERATIONINFO& record, const SystemReply& system, std::size_t noteTypes) const {

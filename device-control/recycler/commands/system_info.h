@@ -32,9 +32,8 @@ class SystemInfo {
   // Both as of the last answer; behind the gate.
   const Versions& versions() const { return versions_; }
   bool haveNoteTypesChanged() const { return otherNoteTypes_; }
-  // For a new record, once the device has its configuration: the services see its units from then on. 0 also when
-  // nothing was due.
-  int clearOldCounts();
+  // Once the device has its configuration. Due until it has worked, or the counts are in use.
+  void clearOldCounts();
   const std::vector<DeviceNote>& rejectNotes() const { return rejectNotes_; }  // as configured
 
  private:
@@ -47,6 +46,7 @@ class SystemInfo {
   NoteTypes noteTypesOf(const SystemReply& system) const;
   SystemReply withCassetteIds(const SystemReply& system);
   void followUnits(const SystemReply& system, Occasion occasion);
+  void forgetOldCounts();
   bool isConfigured(const OPERATIONINFO& record, const SystemReply& system, std::size_t noteTypes) const;
 
   Host& host_;
@@ -59,6 +59,7 @@ class SystemInfo {
   const std::vector<DeviceNote> rejectNotes_;
 
   Versions versions_;
+  std::optional<SystemReply> told_;  // what the units have followed last
   bool otherNoteTypes_ = false;
   bool isToldSealed_ = false;  // what is known of the device
   bool channelSettled_ = false, otherCurrencies_ = false;

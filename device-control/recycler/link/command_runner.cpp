@@ -67,6 +67,8 @@ Answer CommandRunner::send(const CommandRow& row, std::span<const Byte> data, bo
   command.timeout = static_cast<std::int32_t>(host_.options.GetTimeout(row.timeout));
   command.data = data;
 
+  // Each start has an initialise, which says nothing of whose the counts are.
+  if (row.movesNotes && row.mi != commands::kInitialise.mi) units_.takeIntoUse();
   for (auto* watcher : watchers_) watcher->before(row);
   Answer answer;
   answer.sent = timeOf(row);

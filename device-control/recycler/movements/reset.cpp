@@ -42,8 +42,7 @@ int Resetter::Reset(std::uint8_t mode, bool retracts, const RetractRequest& requ
   state_.dispensing = state_.cashInOpen = false;
   serials_.ResetSerialInfoFile(SerialReset::Always);
   const bool wasCleared = state_.recovery.fetch_and(~(OperationState::kConfigured | OperationState::kUnitsMatch)) &
-                              OperationState::kPathCleared &&
-                          !units_.record().access()->isNew();  // its device must still clear its old counts
+                          OperationState::kPathCleared;
   if (const int result = wasCleared ? shutters_.closeForReset() : initialise(retracts, request.area, options))
     return result;
   state_.recovery |= OperationState::kPathCleared;

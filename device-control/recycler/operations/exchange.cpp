@@ -83,6 +83,7 @@ int Exchange::setCounts(Service service, const LogicalUnits& input, bool exchang
   auto setting = units_.planSetting(input, settingOptions(service, exchange));
   addUtcResets(setting);
   if (const int result = commands_.resetFor(setting)) return result;
+  units_.takeIntoUse();
   int result = commands_.setCounts(setting);
   if (result == 0 && !units_.apply(setting, exchange)) result = xfs::kInternalError;
   // Its answer tells the counts as the device has them now, also when it has taken only a part.

@@ -244,7 +244,7 @@ int Initialiser::sendConfiguration() {
   checks_.configure(info);
   control_.getInitialInfo();
   const int configured = control_.setInitialInfo(info);
-  const int cleared = system_.clearOldCounts();
+  system_.clearOldCounts();
   TraceFailure(kTag, "Fail to CheckSerialNumbers with return=%d", CheckSerialNumbers(context_));
-  return configured != 0 ? configured : cleared;
+  return configured;
 }

@@ -64,6 +64,13 @@ void CashUnits::copyRecord(OPERATIONINFO& copy) {
   copy = *record;
 }
 
+void CashUnits::takeIntoUse() {
+  const auto record = record_.access();
+  if (!record->isNew()) return;
+  record->lastAccess = SystemTime::now();
+  record.commit();
+}
+
 // Commands and their replies.
 
 Movement CashUnits::movementTo(std::uint32_t area, Movement::Purpose purpose) const {
@@ -103,8 +110,7 @@ void CashUnits::book(const OperationReply& reply, const Movement& movement, cons
   auto& units = record->physicalUnits;
   std::array<std::int64_t, kUnits> before;
   for (std::size_t i = 0; i < kUnits; ++i) before[i] = units[i].ulCount;
-  if (!record->isNew())  // else the device still tells the counts of another terminal
-    bookCounts(*record, reply, movement, countOptions(options_), booking_);
+  bookCounts(*record, reply, movement, countOptions(options_), booking_);
   inoperable_.clearWorking(units, before, received_);
   if (more) more(*record);
   mapUnits(*record);
@@ -200,7 +206,7 @@ bool CashUnits::checkCassetteIds() {
 }
 
 void CashUnits::mapUnits(OPERATIONINFO& record) {
-  if (record.physicalUnits.size() != kUnits || record.isNew()) return;
+  if (record.physicalUnits.size() != kUnits) return;
   const bool areNew = record.cimUnits.units.empty() || record.cdmUnits.units.empty();
   const auto options = mappingOptions(options_, device_, record);
   ::mapUnits(Service::Cim, record.physicalUnits, record.noteTypes, options, record.cimUnits);

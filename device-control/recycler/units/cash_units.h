@@ -29,6 +29,8 @@ class CashUnits {
   PhysicalUnits table() const { return record_.access()->physicalUnits; }
   UnitRoles roles() const { return UnitRoles(*record_.access()); }
   void copyRecord(OPERATIONINFO& copy);  // with its logical tables up to date
+  // The device's counts are this terminal's own from here on, and never cleared as those of another one.
+  void takeIntoUse();
 
   // Before a command: where notes go that are meant for this area, and for a store where refused ones do.
   Movement movementTo(std::uint32_t area, Movement::Purpose purpose) const;
