@@ -49,7 +49,8 @@ CSharedMemoryFile::~CSharedMemoryFile() {
     if (!slot.file.empty()) removeLeftovers(slot.file);
 }
 
-std::span<Byte> CSharedMemoryFile::Open(std::string_view name, std::size_t size, int slot) {
+std::span<Byte> CSharedMemoryFile::Open(std::string_view name, std::size_t size, int slot,
+                                        void (*begin)(Byte* record)) {
   const auto refused = [&](const char* what, const std::string& why) {
     TraceError("CSharedMemoryFile::Open", "%s %s: %s", what, (folder_ / name).string(), why);
     return std::span<Byte>();
@@ -70,7 +71,7 @@ std::span<Byte> CSharedMemoryFile::Open(std::string_view name, std::size_t size,
     opened.content.resize(std::max(opened.content.size(), size));
   } else if (error == std::errc::no_such_file_or_directory) {
     opened.content.resize(size);
-    opened.isNew = true;
+    if (begin) begin(reinterpret_cast<Byte*>(opened.content.data()));
     if (!isDone(opened, replaceFile(opened.file, opened.content))) return {};
   } else {
     return refused("Could not read", error.message());

@@ -22,10 +22,9 @@ class CSharedMemoryFile {
 
   // The record in NAME.dat, for the life of this object. Empty, with an error line, when the file can't be read or
   // made, or when somebody else has it open: two copies would overwrite each other's counts.
-  // A missing file is made of zeros at once, a shorter one is filled up, a longer one keeps its tail.
-  std::span<Byte> Open(std::string_view name, std::size_t size, int slot);
-  // Whether Open has made the file. Only then do zeros mean an empty record; at any later start they are damage.
-  bool isNew(int slot) const { return slots_.at(static_cast<std::size_t>(slot)).isNew; }
+  // A missing file is made at once, of zeros that `begin` may fill in; a shorter one is filled up, a longer one keeps
+  // its tail.
+  std::span<Byte> Open(std::string_view name, std::size_t size, int slot, void (*begin)(Byte* record) = nullptr);
 
   // Slot 0 or 1, or 2 for both; 1 when all that is open stands on the disk. Writes nothing when nothing has changed.
   // The caller holds the lock that guards the record, else it could commit half a change.
@@ -38,7 +37,6 @@ class CSharedMemoryFile {
     std::filesystem::path file;  // empty: not open
     std::string content;         // the whole file, the record at its start
     Descriptor lock;
-    bool isNew = false;
   };
 
   static bool isDone(const Slot& slot, const std::error_code& error);  // an error leaves a line in the trace

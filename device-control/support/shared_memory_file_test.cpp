@@ -45,7 +45,6 @@ TEST(SharedMemoryFile, NewOnceThenKeptAndHeldByOneProcess) {
     EXPECT_EQ(file.Flush(0), 0) << "nothing is open";
     const auto record = file.Open(kName, kSize, 0);
     ASSERT_EQ(record.size(), kSize);
-    EXPECT_TRUE(file.isNew(0));
     EXPECT_EQ(std::ranges::count(record, 0), kSize);
     EXPECT_EQ(std::filesystem::file_size(root / "data/VornOPERATIONINFO.dat"), kSize);
     EXPECT_EQ(exitOf(inChild([&] { EXPECT_TRUE(CSharedMemoryFile(root / "data").Open(kName, kSize, 0).empty()); })), 0);
@@ -58,7 +57,6 @@ TEST(SharedMemoryFile, NewOnceThenKeptAndHeldByOneProcess) {
   }
   CSharedMemoryFile file(root / "data");
   const auto record = file.Open(kName, kSize - 1, 0);
-  EXPECT_FALSE(file.isNew(0));
   EXPECT_EQ(record.front(), 8);
   record.back() = 9;
   EXPECT_EQ(file.Flush(0), 1);

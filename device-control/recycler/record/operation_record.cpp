@@ -126,17 +126,13 @@ std::uintmax_t lengthOf(const std::filesystem::path& file) {
 
 OperationRecord::OperationRecord(const std::filesystem::path& folder)
     : lengthFound_(lengthOf(folder / (std::string(kName) + ".dat"))), file_(folder) {
-  const auto bytes = file_.Open(kName, sizeof(OPERATIONINFO), 0);
+  const auto bytes = file_.Open(kName, sizeof(OPERATIONINFO), 0,
+                                [](Byte* record) { create(*reinterpret_cast<OPERATIONINFO*>(record)); });
   if (bytes.empty()) memory_ = std::make_unique<OPERATIONINFO>();
   record_ = memory_ ? memory_.get() : reinterpret_cast<OPERATIONINFO*>(bytes.data());
   // When the service ends before any program has opened it, the next start finds a file of full length. Only what it
-  // says itself can tell then whether it was new, or had been cut off.
-  if (file_.isNew(0)) {
-    create(*record_);
-    file_.Flush(0);
-  } else if (record_->size > static_cast<std::int64_t>(lengthFound_)) {
-    record_->magic = Text<6>();
-  }
+  // says itself can tell then that it had been cut off. 0 is a new record, or an empty file, which has no magic anyway.
+  if (lengthFound_ > 0 && record_->size > static_cast<std::int64_t>(lengthFound_)) record_->magic = Text<6>();
 }
 
 OperationRecord::Load OperationRecord::load() {

@@ -58,6 +58,18 @@ TEST(OperationRecord, IsNewUntilItsUnitsCount) {
   EXPECT_EQ(file.load(), Load::kKept);
 }
 
+// While a record is open its file holds the last content that was written, and one beside it may hold that before.
+TEST(OperationRecord, IsNewAlsoAfterAKillInItsFirstStart) {
+  RecordFile file;
+  const OperationRecord first(file.root.path());
+  for (const auto& entry : std::filesystem::directory_iterator(file.root.path())) {
+    if (!entry.is_regular_file() || entry.path().extension() == ".lock") continue;
+    RecordFile afterKill;
+    std::filesystem::copy_file(entry, afterKill.path);
+    EXPECT_EQ(afterKill.load(), Load::kNew) << entry;
+  }
+}
+
 TEST(OperationRecord, ADamagedFileIsReportedAndBegunAnew) {
   RecordFile file;
   file.load();
