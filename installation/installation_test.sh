@@ -25,7 +25,19 @@ fi
 as_user() { TMPDIR=$scratch "${unprivileged[@]}" "$@"; }
 contents() { find root -printf '%p %m %T@\n' -type f -exec sha256sum {} \; | sort; }
 
-as_user "moved/$bin/qel-make-root" --simulated root
+# Whoever switches the terminal off then finds all of it: nothing has changed since it was flushed. UnitLoader flushes
+# its list by itself.
+mkdir watched
+cat >watched/sync <<'END'
+#!/bin/sh
+/bin/sync "$@" && find "$@" -maxdepth 0 -printf '%i %T@\n' >>"$TMPDIR/flushed"
+END
+chmod +x watched/sync
+as_user touch flushed
+PATH=$scratch/watched:$PATH as_user "moved/$bin/qel-make-root" --simulated root
+! find root -name lock -prune -o ! -name UnitLoader.dat -printf '%i %T@ %p\n' | grep -vFf flushed ||
+  fail "a power cut could take these"
+
 [ -z "$(find root/keys root/settings.ini -perm /077)" ] || fail "others can read the keys"
 echo '; what the site has added' | as_user tee -a root/settings.ini root/Config/Config.ini >/dev/null
 before=$(contents)
