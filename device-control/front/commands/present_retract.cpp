@@ -230,7 +230,7 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   }
   TraceNormal(kTag, "cash-in transaction ended by RETRACT");
   const auto record = view_.now().record;
-  found.event = PutAway::Event::Retracted;
+  found.event = result == xfs::kCimNoItems ? PutAway::Event::FoundNothing : PutAway::Event::Retracted;
   found.worked = result == 0;
   const bool leavesThem =
       request.usRetractArea == kToEscrow && (options_.IsRetractToCSM() || options_.IsRetractToCSMMode2());

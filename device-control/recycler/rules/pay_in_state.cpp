@@ -42,6 +42,9 @@ std::optional<CashInState> payInStateAfter(const CashInStatus& payIn, const PutA
     case PutAway::Event::RetractedByDispenser:
       if (!isActive) return {};
       break;
+    case PutAway::Event::FoundNothing:  // but a forced one may have told that as retracted
+      if (!isActive && notes.owner == NoteOwner::Nobody) return static_cast<CashInState>(was);
+      break;
     case PutAway::Event::Retracted: break;
   }
 

@@ -13,6 +13,7 @@ struct PutAway {
     Listed,                // a retract has worked, and the list was made of what it has brought back
     RetractedByDispenser,  // 305 has ended
     Retracted,             // 1305 has ended
+    FoundNothing,          // it has answered that there are no notes
   } event = Event::Due;
 
   // Before that: where notes lay, and whose those in the slot were.

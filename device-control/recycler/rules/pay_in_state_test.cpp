@@ -37,6 +37,7 @@ TEST(PayInState, WhenDoesCategory1307Say3) {
       {"with refused notes", kCashInActive, Retracted, kSlot, kEscrow, PayInCustomer, {1, 1, 2}, kCashInRetracted},
       {"with a payout", kCashInActive, Retracted, kSlot, kEscrow, PayoutCustomer, {1, 1, 2}, kCashInUnknown},
       {"it can't be retracted", kCashInActive, Retracted, kNone, kEscrow, Nobody, {}, kCashInUnknown},
+      {"it has no notes", kCashInActive, FoundNothing, kNone, kNone, Nobody, {}, kCashInUnknown},
 
       // Any other one: the units must have gained what the last count has listed.
       {"a crash, then all of it", kCashInUnknown, Retracted, kNone, kEscrow, Nobody, {1, 1}, kCashInRetracted},
@@ -72,7 +73,10 @@ TEST(PayInState, WhenDoesCategory1307Say3) {
 
       // Others' notes, or none.
       {"after a retract", kCashInRetracted, Retracted, kSlot, kNone, NextPayIn, {1, 1}, kAsBefore},
-      {"nothing is found", kCashInOk, Retracted, kNone, kNone, Nobody, {}, kCashInUnknown},
+      {"nothing is found", kCashInOk, FoundNothing, kNone, kNone, Nobody, {}, kCashInOk},
+      {"after it was given back", kCashInRolledBack, FoundNothing, kNone, kNone, Nobody, {}, kCashInRolledBack},
+      {"after a retract", kCashInRetracted, FoundNothing, kNone, kNone, Nobody, {}, kCashInRetracted},
+      {"where his notes lay", kCashInRetracted, FoundNothing, kSlot, kNone, EarlierCustomer, {}, kCashInUnknown},
       {"after a store", kCashInOk, Retracted, kSlot, kNone, NextPayIn, {1, 1}, kAsBefore},
       {"a payout", kCashInRolledBack, Retracted, kSlot, kNone, PayoutCustomer, {1, 1}, kAsBefore},
       {"305 knows only of active ones",
