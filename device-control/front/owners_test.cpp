@@ -442,6 +442,25 @@ TEST_P(Owners, AReturnOfFewerNotesIsUnclear) {
   EXPECT_EQ(state(), 3) << "they haven't been counted yet";
 }
 
+// The next one counts them.
+TEST_P(Owners, ARejectThatHasMovedNothingChangesNothingForGood) {
+  start();
+  for (const int command : {304, 321})
+    for (const int held : {0, 1}) {
+      world->tell("shutter falls-shut");
+      world->tell(formatted("hold-notes %d", held));
+      EXPECT_EQ(pay(380), -14);
+      EXPECT_EQ(state(), 2);
+      world->tell("fail-next A 123456");
+      EXPECT_EQ(run(304), -14);
+      EXPECT_EQ(state(), 3) << "they haven't been counted yet";
+      world->tell("shutter works");
+      EXPECT_EQ(run(command), 0);
+      EXPECT_EQ(state(), held == 0 ? 2 : 3) << command;
+      EXPECT_EQ(run(321), 0);
+    }
+}
+
 // He may have grabbed some, or all of them.
 TEST(OneShutter, ThatFallsShutOverAPayoutDoesntDenyIt) {
   constexpr int kNotes = 6;

@@ -15,7 +15,7 @@ struct WaitingPayout {
   NoteCounts notes{};      // from each physical unit, and not within the customer's reach yet
   bool isUntold = false;   // an answer was lost: nobody knows how many there are, also when the customer has them
   bool isDoubted = false;  // a shutter has failed over them: he may have got hold of some
-  bool isGiven = false;    // it has even moved, or they are gone: he counts as having some until they are counted
+  bool isGiven = false;    // it has even moved, they are gone, or a count has begun: he may have some until that ends
   int toldBefore = kNotPresented;  // the present state as they came there
   bool isUnseen = false;  // on record since an earlier run: until the device tells its slot, or a command moves them
 

@@ -126,6 +126,7 @@ Recovery::Expected Recovery::expectWaiting() {
   const auto record = units_.record().access();
   const Expected expected{inEscrow, state_.waiting.isGiven ? state_.waiting.toldBefore : int{record->presentState}};
   if (state_.waiting.isDoubted && expected.presentState == kNotPresented) {
+    state_.waiting.isGiven = true;  // when this try fails, the next one goes by the state before it
     record->presentState = unclearPresent(options_);
     record.commit();
   }
