@@ -32,6 +32,7 @@ class MortalService {
 
   // Something goes wrong soon, most likely with one of these commands of the device. Tells what.
   std::string makeTrouble(std::mt19937& random, std::string_view commands);
+  void refuseNext(char command) { bench_.failNext(command); }
   void mend();
 
   // Killed: the device does nothing more for it, and what it still says doesn't count.

@@ -52,14 +52,19 @@ void RandomDay::serve() {
   takes_ = !oneIn(5);
   most_ = oneIn(4) ? static_cast<std::size_t>(below(3)) : kAll;
   adds_ = oneIn(2) ? 0 : kValues[below(std::size(kValues))];
-  oneIn(2) ? payOut() : payIn();
+  const bool paysOut = oneIn(2);
+  const int settled = paysOut ? 1307 : 309;  // what it tells of earlier customers is none of his business
+  const Json before = isHouseClear() ? toldBy(settled) : Json();
+  paysOut ? payOut() : payIn();
   takes_ = false;
   toPutIn_.clear();
   checkPayout();
   checkPayIn();
-  const bool isUnfinished = hasDied_ || ask(1307)["wStatus"] == 2;
+  const bool wasKilled = hasDied_;
+  const bool isUnfinished = wasKilled || ask(1307)["wStatus"] == 2;
   if ((troubled_ && oneIn(2)) || (isUnfinished && !std::getenv("QEL_CARELESS"))) tidy();
   if (!troubled_) checkCounts();
+  if (!before.is_null()) checkSettled(settled, before, wasKilled);
   if (oneIn(10)) connect();
 }
 
@@ -79,13 +84,15 @@ void RandomDay::payOut() {
       wrong("302 answers 0, and 309 tells " + told.dump());
   }
   for (int tries = 0; result && (*result != 0 || !presents || tries > 0) && tries < 3; ++tries) {
+    checkPayout();
+    if (denied_ != 0 && oneIn(3)) refuse('A');
     // What lies there may be another customer's: nobody gives it to this one.
     const int next = hasPaidOut() ? below(6) : 3 + below(3);
     if (next == 0) result = call(303, {{"fwPosition", 0}});
     if (next == 1) result = call(307);
     if (next == 2) result = call(308);
     if (next == 3) result = call(304);
-    if (next == 4) result = retract(305);
+    if (next == 4) result = retract(oneIn(2) ? 305 : 1305);
     if (next == 5) break;
     act();
   }
@@ -179,11 +186,12 @@ void RandomDay::tidy() {
   if (result != 0) wrong("a mended device can't be reset");
   if (owners_.countWhere([](const auto& note) { return note.place < Place::Unit; }) != 0)
     wrong("a good reset leaves notes on their way");
-  troubled_ = hasDied_ = false;
+  troubled_ = losesAnswers_ = hasDied_ = false;
 }
 
 std::int64_t RandomDay::request(int command, const Json& in, int timeout) {
   say(std::to_string(command));
+  if (command == 303 || command == 307 || command == 1306) denied_ = 0;  // he may reach it now
   return running_ = terminal_.request({{"do", "execute"}, {"command", command}, {"in", in}, {"timeout", timeout}});
 }
 
@@ -229,6 +237,7 @@ void RandomDay::reviveIfDead() {
   if (!service_.isDead()) return;
   say("\n   (killed)");
   hasDied_ = true;
+  denied_ = 0;
   service_.start();
   connect();
 }
@@ -267,7 +276,15 @@ void RandomDay::takeHis() {
 }
 
 void RandomDay::trouble(std::string_view commands) {
-  say("{" + service_.makeTrouble(random_, commands) + "}");
+  const auto what = service_.makeTrouble(random_, commands);
+  say("{" + what + "}");
+  troubled_ = true;
+  losesAnswers_ |= what.ends_with("is lost");
+}
+
+void RandomDay::refuse(char command) {
+  say(formatted("{%c fails}", command));
+  service_.refuseNext(command);
   troubled_ = true;
 }
 

@@ -1,5 +1,6 @@
 // A day of a terminal: customers, an application and troubles as chance will have them. After each customer it compares
-// what the service tells of him with what has happened to his notes.
+// what the service tells of him with what has happened to his notes, and sees that it tells the same as before of those
+// who came earlier.
 //
 // The application is careful, but it may vanish at any time: it gives nobody what may be another one's, and pays in
 // only when the service has agreed to it.
@@ -42,13 +43,17 @@ class RandomDay {
   void act();  // what the customer does while the application waits
   void takeHis();
   void trouble(std::string_view commands);
-  bool hasPaidOut() const;  // notes have left the cassettes for this customer
+  void refuse(char command);  // once, by the device
+  bool hasPaidOut() const;    // notes have left the cassettes for this customer
   NoteOwners::Kinds kindsIn(NoteOwners::Place place) const;
 
   // random_truth.cpp
   void checkPayout();
   void checkPayIn();
   void checkCounts();
+  bool isHouseClear();        // nothing is left of earlier customers, and the device is in order
+  Json toldBy(int category);  // of the last payout, or of the last pay-in
+  void checkSettled(int category, const Json& before, bool wasKilled);
   void say(const std::string& what) { stories_.back() += " " + what; }
   using Kinds = NoteOwners::Kinds;
   static Kinds kindsOf(const Json& notes);
@@ -74,6 +79,8 @@ class RandomDay {
   int adds_ = 0;                                 // before he goes he puts in one of this value; 0: none
   bool isGiven_ = true;                          // what he can reach isn't what he has just put in
   int payout_ = 0, payIn_ = 0;                   // the customers that the service should tell of
+  int denied_ = 0;                               // of this payout 309 has said that nobody could reach it
+  bool losesAnswers_ = false;                    // the device, until it is mended
   bool hasDied_ = false;                         // the service, since then
   bool troubled_ = false;                        // something has gone wrong since the device was last in order
 };

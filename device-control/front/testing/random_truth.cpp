@@ -56,6 +56,18 @@ void RandomDay::checkPayout() {
   if ((state == 1 && amount != reached) || (state == 2 && reached != 0 && isCounted))
     wrong(formatted("309 tells state %d and %d, but %d lay within reach of customer %d", state, amount, reached,
                     payout_));
+
+  // However many tries it takes to put them away: nobody has reached them. A count can't tell that of notes that lie
+  // beside others or in the escrow, nor when its answer is lost.
+  const bool isCountable = !losesAnswers_ && owners_.countWhere([&](const auto& note) {
+    return note.place == Place::Inside || (note.place == Place::Slot && !isOfIt(note));
+  }) == 0;
+  if (!isCountable)
+    denied_ = 0;
+  else if (state == 2)
+    denied_ = payout_;
+  else if (denied_ == payout_ && reached == 0 && !waits)
+    wrong(formatted("309 tells state %d of customer %d, who has reached nothing since it was 2", state, payout_));
 }
 
 void RandomDay::checkPayIn() {
@@ -86,4 +98,30 @@ void RandomDay::checkCounts() {
   for (std::size_t unit = 0; unit < 6; ++unit)
     if (const int there = service_.notesIn(unit); units.at(unit).at("ulCount") != there)
       wrong(formatted("303 tells %d for unit %d, not %d", units.at(unit).at("ulCount").get<int>(), unit + 1, there));
+}
+
+bool RandomDay::isHouseClear() {
+  return owners_.countWhere([](const auto& note) { return note.place < Place::Unit; }) == 0 && !troubled_ &&
+         ask(1307)["wStatus"] != 2;
+}
+
+RandomDay::Json RandomDay::toldBy(int category) {
+  return category == 309 ? ask(309, {{"fwPosition", 0}})["wPresentState"] : ask(category);
+}
+
+// Once the house is clear, no payout changes what is told of an earlier pay-in, and the other way round. But nobody
+// knows whose notes a new start finds in the slot, and one that was given back may fall into it again.
+void RandomDay::checkSettled(int category, const Json& before, bool wasKilled) {
+  const Json now = toldBy(category);
+  const bool hasFallenBack = owners_.countWhere([&](const auto& note) {
+    return note.giver == payIn_ && note.finder == owners_.customer();
+  }) != 0;
+  Json unclear = before;
+  if (category == 309)
+    unclear = 3;
+  else if (before["wStatus"] == 1)
+    unclear["wStatus"] = 4;
+  const bool mayBeUnclear = wasKilled || (category == 1307 && hasFallenBack);
+  if (now != before && !(mayBeUnclear && now == unclear))
+    wrong(formatted("%d tells %s of an earlier customer, and before it was %s", category, now.dump(), before.dump()));
 }
