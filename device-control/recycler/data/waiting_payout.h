@@ -5,6 +5,12 @@
 // them and is shut again, he may have got hold of some. Only a count of what is taken back can tell: until then the
 // present state is unclear if `isGiven`, and with all of them back it becomes `toldBefore` again. Of a split payout
 // this is the last bundle, while the present state speaks of all.
+//
+// When category 309 says 3, and what brings it back to 2:
+// - a shutter opens over them: it has failed, is shut again, and no sign tells that it has moved;
+// - it has failed and moved, or they are taken back after any failure: all of them have come back;
+// - some are missing, the answer that counts them was lost, no sensor shows the shutter, or the service was killed
+//   meanwhile: nothing but the next payout.
 #pragma once
 
 #include <numeric>
