@@ -361,7 +361,7 @@ TEST_P(FirstDays, AMishapAtTheFirstOpenCostsNoCounts) {
             response.errorCode = "123456";
           }
           const char last = mishap == Killed ? mi : mishap == KilledBefore ? kOpen[kOpen.find(mi) - 1] : '\0';
-          if (done != last) return;
+          if (done != last || !killed.empty()) return;
           killed = readFile(file()).value();
           bench.unplug(true);
         };
