@@ -15,7 +15,7 @@ AnswerReader::AnswerReader(UsbPort& port, HeadForm form, std::size_t headRead)
     : port_(port), form_(form), headRead_(headRead) {}
 
 std::size_t AnswerReader::read(std::span<Byte> room, const Deadline& end) {
-  const bool continues = last_ == Transfer::End::OfTransfer && came_ > 0;
+  const bool continues = last_ != Transfer::End::Full && came_ > 0;
   const auto limit = continues ? std::min(end.left(), waits.restOfAnswer) : end.left();
   const Transfer transfer = port_.read(room, limit);
   last_ = transfer.end;

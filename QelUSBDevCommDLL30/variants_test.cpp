@@ -61,12 +61,15 @@ TEST_P(WithoutIds, NorIsALateOneThatComesTwice) {
 TEST_P(WithoutIds, NorDoTwoCutOnesMakeAWhole) {
   machine.on('V', [](auto, auto body) { return MachineAnswer{.data = {body.begin(), body.end()}}; });
   const std::vector<Byte> data(90, 1);
-  for (const int cut : {5, 20, 30, 113}) {
-    device.fault({.kind = FaultKind::AnswerTwice});
-    device.fault({.kind = FaultKind::CutAnswer, .argument = cut});
-    const auto code = run({.bulkMi = 'V', .timeout = 200, .data = data});
-    EXPECT_EQ(response.data, code == kDevDone ? data : std::vector<Byte>()) << cut;
-  }
+  for (const bool endsByTimeOut : {false, true})
+    for (const int cut : {5, 20, 30, 113}) {
+      device.fault({.kind = FaultKind::AnswerTwice});
+      if (endsByTimeOut) device.fault({.kind = FaultKind::NoEmptyPacket});
+      device.fault({.kind = FaultKind::CutAnswer, .argument = cut});
+      const auto code = run({.bulkMi = 'V', .timeout = 200, .data = data});
+      EXPECT_EQ(response.data, code == kDevDone ? data : std::vector<Byte>()) << cut;
+      device.clearFaults();
+    }
 }
 // Each of its answers may be the right one, in place of the one before.
 TEST_P(WithoutIds, ADeviceThatSendsWithoutEndKeepsNobody) {
