@@ -488,6 +488,32 @@ TEST(OneShutter, ThatFallsShutOverAPayoutDoesntDenyIt) {
   }
 }
 
+// No count can tell how many he has, so it stays unclear until the next payout, also when all come back.
+TEST(OneShutter, ThatFallsShutDoesntDenyAPayoutThatNoAnswerHasTold) {
+  for (const int codes : {40, 128}) {
+    const auto world = MarskWorld::of(World::kMarskInProcess, {}, codes);
+    auto terminal = Terminal::connected("Test");
+    EXPECT_EQ(terminal.open(), 0);
+    const auto state = [&] { return terminal.ask(309, kAnywhere)["wPresentState"].get<int>(); };
+    for (const int command : {303, 307, 1306})
+      for (const int grabbed : {0, 1, 6}) {
+        SCOPED_TRACE(formatted("%d codes, %d, %d grabbed", codes, command, grabbed));
+        world->tell("cut-answer 30 times=always mi=7");
+        EXPECT_EQ(terminal.result(302, payoutOf(380, "USD", 1, false)), -14);
+        world->tell("heal");
+        EXPECT_EQ(state(), 2);
+        world->tell("shutter falls-shut");
+        world->tell(formatted("grab-notes %d", grabbed));
+        EXPECT_NE(terminal.result(command, kAnywhere), 0);
+        EXPECT_EQ(state(), 3);
+        world->tell("shutter works");
+        EXPECT_EQ(terminal.result(304), grabbed == 6 ? -316 : 0);
+        EXPECT_EQ(state(), 3);
+        EXPECT_EQ(terminal.result(321), 0);
+      }
+  }
+}
+
 TEST(OneShutter, ThatFallsShutLeavesAPayoutUnclearThatCantBeRetractedEither) {
   for (const int checksShutter : {0, 1})
     for (const int grabbed : {0, 3}) {
@@ -548,6 +574,31 @@ TEST(OneShutter, ThatFallsShutOverALaterBundleDoesntDenyIt) {
     world->tell("shutter works");
     EXPECT_EQ(terminal.result(304), grabbed == 0 ? 0 : -316);
     EXPECT_EQ(told(), grabbed == 0 ? std::pair(1, 2000) : std::pair(3, 4000)) << "they are counted";
+    EXPECT_EQ(terminal.result(321), 0);
+  }
+}
+
+TEST(OneShutter, ThatFallsShutDoesntDenyALaterBundleThatNoAnswerHasTold) {
+  constexpr int kNotes = 20;
+  const auto world = MarskWorld::of(World::kMarskInProcess,
+                                    {common("dwEnableSubDispense", 1), common("dwMaxDispenseCount", kNotes)}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  const auto state = [&] { return terminal.ask(309, kAnywhere)["wPresentState"].get<int>(); };
+  for (const int command : {307, 1306}) {
+    const auto paying = terminal.request({{"do", "execute"}, {"command", 302}, {"in", payoutOf(4000, "USD")}});
+    EXPECT_TRUE(terminal.hears("311 2000"));
+    terminal.heard();
+    world->tell("cut-answer 30 times=always mi=7");
+    EXPECT_TRUE(world->take());
+    EXPECT_EQ(terminal.answer(paying)["result"], -14);
+    world->tell("heal");
+    EXPECT_EQ(state(), 1) << "he has the first one";
+    world->tell("shutter falls-shut");
+    world->tell(formatted("grab-notes %d", kNotes));
+    EXPECT_NE(terminal.result(command, kAnywhere), 0);
+    EXPECT_EQ(state(), 3) << command;
+    world->tell("shutter works");
     EXPECT_EQ(terminal.result(321), 0);
   }
 }

@@ -11,6 +11,8 @@
 // - it has failed and moved, or they are taken back after any failure: all of them have come back;
 // - some are missing, the answer that counts them was lost, no sensor shows the shutter, or the service was killed
 //   meanwhile: nothing but the next payout.
+// Of an untold payout no count can tell that all have come back. A failed open leaves it at 2 only when the device says
+// that the shutter hasn't moved.
 #pragma once
 
 #include <numeric>

@@ -160,17 +160,18 @@ void Dispenser::retractUnpresented() {
 }
 
 // A shutter that has failed may be shut over fewer notes than before. Then nobody denies the payout until they are
-// counted. No count could clear an untold payout: there only what the shutter has done decides, and it isn't doubted.
+// counted. No count could clear an untold payout, so it isn't doubted: he may have some of it unless the shutter tells
+// that it hasn't moved.
 void Dispenser::bookOpening(ShutterState shutter, bool failed) {
   auto& waiting = state_.waiting;
   const bool isJudged = failed && shutter == kShutterClosed && waiting.mayHaveNotes();
   const auto outcome = isJudged ? shutters_.judgeFailure() : OpenOutcome::NotesUntouched;
-  waiting.isGiven |= mayBeGiven(outcome);
+  waiting.isGiven |= mayBeGiven(outcome) || (waiting.isUntold && outcome == OpenOutcome::NotesLeft);
   if (shutter == kShutterOpen && waiting.hasNotes()) commands_.notePresented(std::exchange(waiting.notes, {}));
   // A device that has left meanwhile may have shown it.
   if (shutter != kShutterClosed || outcome == OpenOutcome::NotesTaken) laterBundle_.reset();
   bookLaterBundle(false);
-  if (laterBundle_ && waiting.isGiven) doubtPresented();
+  if ((laterBundle_ || waiting.isUntold) && waiting.isGiven) doubtPresented();
   waiting.isDoubted = waiting.hasNotes();
 }
 
@@ -190,7 +191,7 @@ bool Dispenser::expectGiven() {
 }
 
 Dispenser::Found Dispenser::lookForWaiting() {
-  if (!state_.waiting.hasNotes()) return Found::Nothing;
+  if (!state_.waiting.mayHaveNotes()) return Found::Nothing;
   SensorRecord sensors;
   if (control_.readSensors(sensors) != 0 || sensors.notesInSlot()) return Found::Payout;
   if (stillWaits()) return Found::Denied;
