@@ -603,6 +603,26 @@ TEST(OneShutter, ThatFallsShutDoesntDenyALaterBundleThatNoAnswerHasTold) {
   }
 }
 
+// Those that a retract has left in the escrow come back along with them.
+TEST(OneShutter, ThatFallsShutDoesntDenyAPayoutWhileAnEarlierOneLiesInTheEscrow) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {{keys::kRetract, "dwRetractToCSM", 2}}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);
+  EXPECT_EQ(world->tell("insert-notes 50 1"), "1");
+  EXPECT_EQ(terminal.result(1307) + terminal.result(1302) + terminal.result(1303), 0);
+  for (const int held : {0, 1}) {
+    EXPECT_EQ(terminal.result(302, payoutOf(400, "USD", 1, false)) + terminal.result(1305, kEscrow), 0);
+    world->tell("shutter falls-shut");
+    world->tell(formatted("hold-notes %d", held));
+    EXPECT_EQ(terminal.result(302, payoutOf(380, "USD")), -14);
+    EXPECT_EQ(terminal.result(304), 0);
+    EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], held == 0 ? 2 : 3);
+    world->tell("shutter works");
+    EXPECT_EQ(terminal.result(321), 0);
+  }
+}
+
 // The application closes it only after a 1306 that has worked.
 TEST(OneShutter, ClosesBehindACustomerWhoseNotesNobodyHasLeftToHim) {
   const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <optional>
 
 #include "device-control/recycler/data/reply_view.h"
 
@@ -22,6 +23,8 @@ struct CashInProgress {
   bool hasUntold = false;    // the escrow may hold notes beside them: since then a count has failed to tell it
   bool toldByError = false;  // that count ended with a device error
   bool counted = false;      // a count of this pay-in has worked
+  // How many a retract has left in the escrow since, whosever they are.
+  std::optional<std::int64_t> retracted;
   Byte readyMode = kFirstCount;
   CashInLimit limit;
   ShortBlock escrowCopy;  // a device with short lists wants it back with the store

@@ -41,6 +41,7 @@ int Depositor::CashInStart(bool useRecycleUnits) {
   }
   state_.cashInOpen = true;
   state_.cashIn.accepted = {};
+  state_.cashIn.retracted.reset();
   state_.cashIn.hasUntold = state_.cashIn.toldByError = false;
   state_.cashIn.counted = false;
   state_.cashIn.readyMode = kFirstCount;

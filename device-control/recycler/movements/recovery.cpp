@@ -104,6 +104,7 @@ int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& opti
     const auto back = plan.way == Way::ToArea ? notesGained(*units_.record().access(), before) : seenInEscrow_;
     judgeWaiting(expected, back ? back->total() : 0);
     if (plan.way != Way::BackToSlot) forgetWaiting(back ? back->total() : 0);
+    if (plan.way == Way::StayInEscrow && back) state_.cashIn.retracted = back->total();
   }
   serials_.ReportRejectedNoteValues(before);
   // Notes may have stopped anywhere: the next retract or reset begins with an initialise.
@@ -115,7 +116,7 @@ std::optional<std::int64_t> Recovery::countedInEscrow() const {
   const auto& escrow = state_.cashIn;
   if (runner_.notePlaces().escrow != Notes::Some) return 0;
   if (escrow.hasUntold || escrow.accepted.empty()) return {};
-  return escrow.accepted.total();
+  return escrow.retracted.value_or(escrow.accepted.total());
 }
 
 // A shutter has failed over them. Until they are counted, the record must not deny that the customer has some: the
