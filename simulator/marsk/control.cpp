@@ -55,12 +55,13 @@ MachineAnswer SimulatedMarsk::closeShutter(const Body& body) {
   OperationReport report;
   const bool stuck = shutter_ == Shutter::StaysOpen || (shutter_ == Shutter::WontClose && state_.shutterOpen);
   if (state_.handInSlot || stuck) return failure(body, kAnswerHead, report, kShutterBlocked);
-  if (std::exchange(state_.shutterOpen, false))  // one that has fallen shut may have caught his hand
+  if (std::exchange(state_.shutterOpen, false)) {  // one that has fallen shut may have caught his hand
     for (auto& note : state_.slot) note.touched = false;
-  if (std::exchange(dropsNote_, false) && !taken_.empty()) {
-    state_.slot.push_back(taken_.back());
-    taken_.pop_back();
-    ++expected_;
+    if (std::exchange(dropsNote_, false) && !taken_.empty()) {
+      state_.slot.push_back(taken_.back());
+      taken_.pop_back();
+      ++expected_;
+    }
   }
   if (body.at(10) && state_.folded && !state_.slot.empty()) report.action |= kFoldedNote;
   return answer(body, kAnswerHead, report);

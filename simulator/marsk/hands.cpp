@@ -114,6 +114,7 @@ void SimulatedMarsk::mend() {
   toRefuse_.clear();
   toReject_ = {};
   miscount_ = toHold_ = toGrab_ = 0;
+  dropsNote_ = false;
   shutter_ = Shutter::Works;
   state_.skewed = state_.folded = false;
 }

@@ -68,6 +68,19 @@ TEST_P(Marsk, PaysTenNotes) {
   EXPECT_EQ(sensor(26), 0);
 }
 
+TEST_P(Marsk, LetsANoteFallBackOnlyAsItsShutterCloses) {
+  payOut({2});
+  send('E');
+  machine.takeNotes();
+  send('F');
+  machine.dropNote();
+  send('F');
+  EXPECT_EQ(sensor(5), 0) << "it was shut";
+  send('E');
+  send('F');
+  EXPECT_EQ(sensor(5) & 1, 1);
+}
+
 TEST_P(Marsk, PutsRejectedAndForgottenNotesAway) {
   machine.rejectNext(1);
   const auto paid = payOut({2});

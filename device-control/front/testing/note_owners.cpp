@@ -8,7 +8,12 @@ void NoteOwners::nextCustomer() {
   const std::lock_guard lock(mutex_);
   follow();
   ++customer_;
-  const bool open = machine_.with([](const State& state) { return state.shutterOpen && !state.outerShutterShut; });
+  const bool open = machine_.with([](State& state) {
+    const bool isOpen = state.shutterOpen && !state.outerShutterShut;
+    if (!isOpen)  // whoever has touched them behind it has gone
+      for (auto& note : state.slot) note.touched = false;
+    return isOpen;
+  });
   for (auto& [serial, note] : notes_)
     if (open && note.place == Place::Slot && note.finder == kBank) note.finder = customer_;
 }

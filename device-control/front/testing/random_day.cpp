@@ -46,6 +46,7 @@ void RandomDay::run(int customers) try {
 }
 
 void RandomDay::serve() {
+  const int killsBefore = kills_;
   owners_.nextCustomer();
   if (stories_.size() == kStories) stories_.erase(stories_.begin());
   stories_.push_back(formatted("\ncustomer %d:", owners_.customer()));
@@ -60,11 +61,10 @@ void RandomDay::serve() {
   toPutIn_.clear();
   checkPayout();
   checkPayIn();
-  const bool wasKilled = hasDied_;
-  const bool isUnfinished = wasKilled || ask(1307)["wStatus"] == 2;
+  const bool isUnfinished = hasDied_ || ask(1307)["wStatus"] == 2;
   if ((troubled_ && oneIn(2)) || (isUnfinished && !std::getenv("QEL_CARELESS"))) tidy();
   if (!troubled_) checkCounts();
-  if (!before.is_null()) checkSettled(settled, before, wasKilled);
+  if (!before.is_null()) checkSettled(settled, before, killsBefore);
   if (oneIn(10)) connect();
 }
 
@@ -237,6 +237,7 @@ void RandomDay::reviveIfDead() {
   if (!service_.isDead()) return;
   say("\n   (killed)");
   hasDied_ = true;
+  ++kills_;
   denied_ = 0;
   service_.start();
   connect();

@@ -53,7 +53,7 @@ class RandomDay {
   void checkCounts();
   bool isHouseClear();        // nothing is left of earlier customers, and the device is in order
   Json toldBy(int category);  // of the last payout, or of the last pay-in
-  void checkSettled(int category, const Json& before, bool wasKilled);
+  void checkSettled(int category, const Json& before, int killsBefore);
   void say(const std::string& what) { stories_.back() += " " + what; }
   using Kinds = NoteOwners::Kinds;
   static Kinds kindsOf(const Json& notes);
@@ -82,5 +82,6 @@ class RandomDay {
   int denied_ = 0;                               // of this payout 309 has said that nobody could reach it
   bool losesAnswers_ = false;                    // the device, until it is mended
   bool hasDied_ = false;                         // the service, since then
+  int kills_ = 0;                                // of the service, on this day
   bool troubled_ = false;                        // something has gone wrong since the device was last in order
 };

@@ -111,7 +111,7 @@ RandomDay::Json RandomDay::toldBy(int category) {
 
 // Once the house is clear, no payout changes what is told of an earlier pay-in, and the other way round. But nobody
 // knows whose notes a new start finds in the slot, and one that was given back may fall into it again.
-void RandomDay::checkSettled(int category, const Json& before, bool wasKilled) {
+void RandomDay::checkSettled(int category, const Json& before, int killsBefore) {
   const Json now = toldBy(category);
   const bool hasFallenBack = owners_.countWhere([&](const auto& note) {
     return note.giver == payIn_ && note.finder == owners_.customer();
@@ -121,7 +121,7 @@ void RandomDay::checkSettled(int category, const Json& before, bool wasKilled) {
     unclear = 3;
   else if (before["wStatus"] == 1)
     unclear["wStatus"] = 4;
-  const bool mayBeUnclear = wasKilled || (category == 1307 && hasFallenBack);
+  const bool mayBeUnclear = kills_ != killsBefore || (category == 1307 && hasFallenBack);
   if (now != before && !(mayBeUnclear && now == unclear))
     wrong(formatted("%d tells %s of an earlier customer, and before it was %s", category, now.dump(), before.dump()));
 }
