@@ -59,6 +59,7 @@ class RandomDay {
   static Kinds kindsOf(const Json& notes);
   static bool isPartOf(const Kinds& some, const Kinds& all);
   static std::string textOf(const Kinds& kinds);
+  bool isOneReplaced(const Kinds& list, Kinds retracted) const;
   struct Over {};
   [[noreturn]] void wrong(const std::string& what);
 

@@ -86,11 +86,24 @@ void RandomDay::checkPayIn() {
   const bool open = state == 2 || state == 4;              // else the pay-in is over
   const bool isTrue = state == 0   ? list == stored && inside.empty()
                       : state == 1 ? stored.empty() && inside.empty()
-                      : state == 3 ? list == retracted
+                      : state == 3 ? list == retracted || isOneReplaced(list, retracted)
                                    : isPartOf(list, all);
   if (!isTrue || (!inside.empty() && !open && !retractsToStacker_))
     wrong(formatted("1307 tells state %d and %s; of customer %d there are %s in the units, %s inside, %s in all", state,
                     textOf(list), payIn_, textOf(stored), textOf(inside), textOf(all)));
+}
+
+// He has taken one of the notes that he was given back, and the next customer has put in one of the same kind. Nobody
+// can tell that from all of his.
+bool RandomDay::isOneReplaced(const Kinds& list, Kinds retracted) const {
+  const Kinds taken = owners_.kindsWhere(
+      [&](const auto& note) { return note.giver == payIn_ && note.taker == payIn_ && note.place == Place::Hand; });
+  const Kinds added = owners_.kindsWhere([&](const auto& note) {
+    return note.giver == payIn_ + 1 && (note.place == Place::Unit || (retractsToStacker_ && note.place < Place::Unit));
+  });
+  if (taken.size() != 1 || taken.begin()->second != 1 || !isPartOf(taken, added)) return false;
+  ++retracted[taken.begin()->first];
+  return list == retracted;
 }
 
 void RandomDay::checkCounts() {
