@@ -465,6 +465,31 @@ TEST_F(Operator, TheCountOfAnEmptiedRetractUnitMayMoveToTheRejectUnit) {
   EXPECT_EQ(cdm().at("RejectCassette").ulCashInCount, 30);
 }
 
+TEST_F(Operator, TheRetractUnitIsntJudgedBySensorsFromBeforeItsFirstNotes) {
+  static thread_local enum { kNew, kOld, kNone } sensors = kNew;
+  bench.afterCommand = [](char mi, DEV_RESP& response) {
+    if (mi == 's' && sensors == kOld) response.data.at(6) = 0;
+    if (mi == 's' && sensors == kNone) response.data.clear();
+  };
+  set("dwP6Control", 1);
+  startReady();
+  leaveAndRetract(2);
+  sensors = kNone;
+  recycler->Dispense({1}, false, delivered);
+  sensors = kNew;
+  EXPECT_EQ(cdm().unitOf("RetractCassette").usStatus, kUnitOk) << "no sensors have answered";
+  {
+    const std::jthread latePolls([&](const std::stop_token& stop) {
+      for (sensors = kOld; !stop.stop_requested();) status();
+    });
+    for (int i = 0; i < 100; ++i) {
+      recycler->Reject();
+      recycler->Dispense({1}, false, delivered);
+    }
+  }
+  EXPECT_EQ(cdm().unitOf("RetractCassette").usStatus, kUnitOk);
+}
+
 TEST(AnotherTry, IsNoneForACassetteThatTheExchangeHasntCounted) {
   OperatorRig rig(40);
   rig.set("dwClearInopWhenEndExchange", 1);

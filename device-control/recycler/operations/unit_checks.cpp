@@ -159,15 +159,15 @@ int UnitChecks::SetCashInInhibit(bool inhibit, std::optional<std::size_t> casset
 int UnitChecks::CheckCashUnitInop(bool mayMove) {
   SensorRecord sensors;
   const bool seen = control_.readSensors(sensors) == 0;
-  if (seen) units_.updateStatus(sensors);
   bool moved = false;
-  {
+  {  // in one go, since a late status poll may bring sensors from before the last movement
     const auto record = units_.record().access();
+    if (seen) units_.updateStatus(record, sensors);
     TraceCdmCashUnitInfo(kTag, "## Check PCUInfo", record->physicalUnits);
-    moved = judgeRetractUnit(*record, mayMove && seen);
+    moved = seen && judgeRetractUnit(*record, mayMove);
     units_.checkStandInShares(*record);
+    if (seen) units_.updateStatus(record, sensors);  // by the new marks
   }
-  if (seen) units_.updateStatus(sensors);  // by the new marks
   const int reapplied =
       moved ? TraceFailure(kTag, "Failed to SetCashUnitInformation with return=%d", ReapplyCashUnitInfo()) : 0;
   const int sent = sendInhibitMask();

@@ -118,8 +118,7 @@ void CashUnits::book(const OperationReply& reply, const Movement& movement, cons
   record.commit();
 }
 
-void CashUnits::updateStatus(const SensorRecord& sensors) {
-  const auto record = record_.access();
+void CashUnits::updateStatus(const OperationRecord::Access& record, const SensorRecord& sensors) {
   const auto before = record->physicalUnits;
   judgeStatus(*record, sensors);
   if (!std::ranges::equal(before, record->physicalUnits, {}, &PCUINFO::usPStatus, &PCUINFO::usPStatus)) record.commit();

@@ -41,7 +41,8 @@ class CashUnits {
   // Then, and only once, for those that move notes. `more` changes the record in the same commit.
   using Change = std::function<void(OPERATIONINFO&)>;
   void book(const OperationReply& reply, const Movement& movement, const Change& more = {});
-  void updateStatus(const SensorRecord& sensors);
+  void updateStatus(const SensorRecord& sensors) { updateStatus(record_.access(), sensors); }
+  void updateStatus(const OperationRecord::Access& record, const SensorRecord& sensors);  // commits, too
   // A cassette is back, and the device hasn't told yet which one it is.
   bool hasUnidentified() const { return hasUnidentified_; }
   bool isUnidentified(std::size_t place) const { return unidentified_[place]; }  // under the record lock
