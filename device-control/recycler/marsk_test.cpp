@@ -428,6 +428,18 @@ TEST_P(FirstDays, ALateClearForgetsOldRetracts) {
   }
 }
 
+TEST_P(FirstDays, TheClearFreesNoCassettesThatHaveTheSameLetterOrNone) {
+  set("dwCstOperMode", 1);
+  for (const char letter : {'B', '\0'}) {
+    beginNewTerminal();
+    for (const int place : {1, 3}) changeUnit(place, [&](marsk::UnitState& unit) { unit.letter = letter; });
+    open();
+    EXPECT_TRUE(clears());
+    EXPECT_EQ(cdm().unitOf("B").usStatus, kUnitInoperative);
+    EXPECT_EQ(inhibited(), 0xCC);
+  }
+}
+
 // Somebody has deleted the record over a payout, and the device refuses to forget what it has counted.
 TEST_P(FirstDays, NotesThatMoveBeforeTheClearCount) {
   for (const bool byReset : {false, true}) {

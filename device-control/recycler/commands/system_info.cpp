@@ -387,6 +387,7 @@ void SystemInfo::forgetOldCounts() {
     record->rejectOperations = record->retractOperations = record->forgeryOperations = 0;
   }
   followUnits(*told_, Occasion::Usual);
+  checkCassetteIds();
 }
 
 bool SystemInfo::isConfigured(const OPERATIONINFO& record, const SystemReply& system, std::size_t noteTypes) const {
