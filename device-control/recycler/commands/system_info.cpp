@@ -378,7 +378,8 @@ void SystemInfo::clearOldCounts() {
   host_.errors.store(storedBefore);
 }
 
-// When the device has refused before, the record has taken its old counts over, and marks that follow from them.
+// When the device has refused before, the record has taken its old counts over, and some marks may follow from them. So
+// the units lose all marks.
 void SystemInfo::forgetOldCounts() {
   {
     const auto record = units_.record().access();

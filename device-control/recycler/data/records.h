@@ -245,7 +245,7 @@ struct OPERATIONINFO {
   Text<6> magic;
   SystemTime created;
   SystemTime lastAccess;  // empty as long as the record is new
-  // Its device may still have the counts of another terminal, and nothing has been counted since.
+  // Its device may still have the counts of another terminal: it hasn't cleared them, and they aren't in use yet.
   bool isNew() const { return lastAccess.year == 0; }
 
   // Options that the unit tables were built with. Another value makes the next start build them anew.

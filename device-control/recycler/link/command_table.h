@@ -32,7 +32,8 @@ struct CommandRow {
   std::size_t reply = 0;  // where the operation reply begins in the answer; 0: it has none
   CountKind kind = CountKind::None;
   Booking booking = Booking::Never;
-  bool movesNotes = false;   // so the device forgets the notes of the command before
+  // The device forgets the notes of the command before. Its counts are in use from now on, unless it only initialises.
+  bool movesNotes = false;
   bool fillsEscrow = false;  // without an answer nobody knows whether notes lie there now
   // Set by the sender, in its copy of the row.
   Movement movement{};

@@ -18,7 +18,7 @@ class OperationRecord {
 
   enum class Load {
     kKept,
-    kNew,          // `isNew`: the device's counters start at zero, too
+    kNew,          // `isNew`: the device may still have the counts of another terminal
     kDamaged,      // begun anew; the counts come back from the device
     kUnavailable,  // the file can't be used: nothing would survive
   };
