@@ -379,6 +379,49 @@ TEST_P(Owners, APayInThatWasRetractedIntoTheSlotIsUnclearOnceSomeOfItIsTaken) {
   }
 }
 
+// The list alone tells how much he has given.
+TEST_P(Owners, APayInKeepsItsListWhenARetractIntoSlotOrEscrowDoesntBringAllOfItBack) {
+  const auto loseStore = [&] {
+    world->tell("flip-bit 9 times=always mi=3");
+    EXPECT_EQ(run(1303), -14);
+    world->tell("heal");
+  };
+  const std::tuple<const char*, std::function<void()>, int> kWays[] = {
+      {"all of it is seen", [] {}, 3},
+      {"the device refuses it", [&] { world->tell("fail-next A 123456"); }, 4},
+      {"somebody has emptied the escrow", [&] { EXPECT_EQ(world->tell("clear-escrow"), "2"); }, 4},
+      {"it was stored, and no answer has told that", loseStore, 3},
+      {"the same, and then a payout is left in the escrow",
+       [&] {
+         loseStore();
+         EXPECT_EQ(run(321) + pay(100, false), 0);
+         world->tell("fail-next B 123456");
+         EXPECT_EQ(run(304), -14);
+       },
+       4},
+      {"it was given back, and one note of it taken",
+       [&] {
+         EXPECT_EQ(run(1304) + run(1306), 0);
+         EXPECT_EQ(world->tell("take-notes 1"), "1");
+         EXPECT_EQ(run(1307), 0);
+       },
+       4},
+  };
+  for (const int mode : {1, 2}) {
+    start({{keys::kRetract, "dwRetractToCSM", mode}});
+    for (const auto& [way, leave, state] : kWays) {
+      SCOPED_TRACE(formatted("%d, %s", mode, way));
+      payIn("100 2");
+      leave();
+      run(1305, kEscrow);
+      const Json told = terminal.ask(1307);
+      EXPECT_EQ(told["wStatus"], state);
+      EXPECT_EQ(told["lpNoteNumberList"], (Json{{{"usNoteID", 1}, {"ulCount", 2}}}));
+      EXPECT_EQ(run(321), 0);
+    }
+  }
+}
+
 // The payout on record was rejected long ago, and no list names the notes in the slot.
 TEST_P(Owners, NotesOfAnInterruptedPayInArentTakenForAnEarlierPayout) {
   for (const bool hasBegun : {true, false}) {

@@ -25,17 +25,25 @@ void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen
 
   const auto& options = context_.host.options;
   const auto record = context_.units.record().access();
+  const bool isActive = record->cashIn.status == kCashInActive, listsSeen = !intoUnits_ && seen;
+  const auto found = listsSeen ? *seen : notesGained(*record, before_);
   // Somebody has emptied the escrow before: the list stays as the proof of what was given.
-  if (intoUnits_ && !record->cashIn.notes.empty() && notesGained(*record, before_).empty()) return;
-  // The list of a pay-in that is over stays, too, when others' notes are among those that were seen.
-  if (!intoUnits_ && seen && record->cashIn.status != kCashInActive) {
-    const auto others = notesLess(*seen, record->cashIn.notes);
-    if (others.total() != others.countOf(0)) return;
+  if (found.empty() && (!intoUnits_ || !record->cashIn.notes.empty())) {
+    if (intoUnits_ || !isActive) return;
+    record->cashIn.status = kCashInUnknown;
+    record.commit();
+    return;
+  }
+  // So does the list of a pay-in that is over when others' notes are among these, and that of an unclear one when some
+  // of its own are missing.
+  if (!intoUnits_ && !isActive) {
+    const auto others = notesLess(found, record->cashIn.notes);
+    const bool isWhole = notesLess(record->cashIn.notes, found).empty();
+    if (others.total() != others.countOf(0) || (record->cashIn.status == kCashInUnknown && !isWhole)) return;
   }
   UpdateCashInNotesFromUnits(*record, before_, doubted,
                              {.showsDoubted = options.GetCashInStatusWithP6() != 0,
                               .unknownAreRefused = options.IsUpdateUnknownNoteToRefused()});
-  const bool listsSeen = !intoUnits_ && seen;
   if (listsSeen) {
     TraceAlways(context_.facts.form().codes == 128 ? "CMarsk::_RetractFromCSMex" : "CMarsk::_RetractFromCSM",
                 ">>>>>> Update Cash In Status <<<<<<");
