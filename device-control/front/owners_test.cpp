@@ -333,6 +333,14 @@ TEST_P(Owners, APayInWhoseNotesAreRetractedUntoldIsUnclear) {
        },
        3},
       {"given back, and not taken", [&] { giveBack("0", "0"); }, 3},
+      {"given back just after the payout of another one, and not taken",
+       [&] {
+         payIn("100 2");
+         EXPECT_EQ(pay(20), 0);
+         EXPECT_TRUE(world->take());
+         EXPECT_EQ(run(1304) + run(1306) + run(1307), 0);
+       },
+       3},
       {"given back, and one of them taken", [&] { giveBack("1", "0"); }, 4},
       {"given back, and a note added", [&] { giveBack("0", "1"); }, 4},
       {"given back, and one changed for another", [&] { giveBack("1", "1"); }, 4},

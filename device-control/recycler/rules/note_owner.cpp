@@ -29,7 +29,9 @@ NoteOwner ownerOfNew(const SlotStep& step) {
 NoteOwner ownerAfter(NoteOwner was, const SlotStep& step) {
   if (step.now.status == kSlotUnknown) return was;
   if (isEmpty(step.now)) return step.customerTakes ? NoteOwner::PayoutCustomer : NoteOwner::Nobody;
-  auto owner = was == NoteOwner::Nobody ? ownerOfNew(step) : was;
+  // A payout's customer may still stand there: what comes into the empty slot is his who has paid it in.
+  const bool isPayInBack = step.command == xfs::kCimRollBack && isEmpty(step.before);
+  auto owner = was == NoteOwner::Nobody || isPayInBack ? ownerOfNew(step) : was;
   if (step.leavesNotes && !(owner == NoteOwner::PayoutCustomer && step.payoutWaits)) owner = NoteOwner::NextPayIn;
   if (owner == NoteOwner::NextPayIn && step.payInActive) return NoteOwner::PayInCustomer;
   if (owner == NoteOwner::PayInCustomer && !step.payInActive) return NoteOwner::EarlierCustomer;

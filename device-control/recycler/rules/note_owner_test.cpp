@@ -51,6 +51,8 @@ TEST(NoteOwner, FollowsTheNotes) {
 
       {"notes are paid out", Nobody, kShut, kShutIn, xfs::kCdmDispense, PayoutCustomer},
       {"the customer may drop one", PayoutCustomer, kWithinReach, kOpen, 0, PayoutCustomer, {.customerTakes = true}},
+      {"a pay-in is given back behind him", PayoutCustomer, kOpen, kShutIn, xfs::kCimRollBack, EarlierCustomer},
+      {"but not over his notes", PayoutCustomer, kShutIn, kShutIn, xfs::kCimRollBack, PayoutCustomer},
       {"he is gone", PayoutCustomer, kOpen, kShut, 0, Nobody},
       {"a test has failed", Nobody, kShut, kShutIn, xfs::kCdmTestCashUnits, Bank},
 
