@@ -310,6 +310,22 @@ TEST_P(Owners, APayInThatIsOverHasNoPartInAPayoutRetractedIntoTheSlot) {
   EXPECT_EQ(terminal.ask(1307), stored);
 }
 
+TEST_P(Owners, APayInThatWasTakenBackStaysSoWhenAPayoutIsRetractedIntoTheSlot) {
+  start({{keys::kRetract, "dwRetractToCSM", 1}});
+  for (const int command : {304, 305, 1305, 321}) {
+    payIn("100 1");
+    EXPECT_EQ(run(1304) + run(1306), 0);
+    EXPECT_TRUE(world->take());
+    EXPECT_EQ(run(1307) + pay(100, false), 0);
+    world->tell("fail-next B 123456");
+    EXPECT_EQ(run(304), -14);
+    EXPECT_EQ(run(1305, kEscrow), 0);
+    EXPECT_EQ(run(command, command == 321 ? Json() : kRetractUnit), 0);
+    EXPECT_EQ(terminal.ask(1307)["wStatus"], 1) << command;
+    EXPECT_EQ(run(321), 0);
+  }
+}
+
 // He hasn't got them, and the list alone tells how much he has given.
 TEST_P(Owners, APayInWhoseNotesAreRetractedUntoldIsUnclear) {
   const auto giveBack = [&](const std::string& taken, const std::string& added) {

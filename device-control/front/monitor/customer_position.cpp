@@ -68,6 +68,9 @@ bool CustomerPosition::followOwner(bool leavesNotes) {
   if (!isSlotKnown(picture)) return false;
   const auto& slot = picture.status.output;
   const auto& record = *picture.record;
+  const bool isShutEmpty = isEmpty(slot) && slot.shutter == kShutterClosed;
+  const bool isAllEmpty = isShutEmpty && isEmpty(picture.status.cashInStacker) && slot.transportStatus == kPathEmpty;
+  isPayInGone_ = record.cashIn.status == kCashInRolledBack && (isPayInGone_ || isAllEmpty);
   const auto was = owner_.value_or(isEmpty(slot) ? NoteOwner::Nobody : ownerAtStart(record));
   owner_ = ownerAfter(was, {.before = std::exchange(lastSlot_, slot),
                             .now = slot,
@@ -75,11 +78,12 @@ bool CustomerPosition::followOwner(bool leavesNotes) {
                             .leavesNotes = leavesNotes,
                             .payInActive = record.cashIn.status == kCashInActive,
                             .payoutWaits = record.presentState == kNotPresented,
-                            .customerTakes = watch_ == Watch::Payout});
+                            .customerTakes = watch_ == Watch::Payout,
+                            .payInGone = isPayInGone_});
   const bool givesBack = movedBy_ == xfs::kCimRollBack || owner_ == NoteOwner::EarlierCustomer || leavesNotes;
   if (givesBack)
     wasShutEmpty_ = false;
-  else if (isEmpty(slot) && slot.shutter == kShutterClosed)
+  else if (isShutEmpty)
     wasShutEmpty_ = true;
   return true;
 }

@@ -106,6 +106,7 @@ class CustomerPosition {
   std::optional<NoteOwner> owner_;  // nothing before the first look
   DEVICESTATUS::Position lastSlot_;
   bool wasShutEmpty_ = false;  // since notes were given back: whoever puts some in later is another customer
+  bool isPayInGone_ = false;   // as SlotStep::payInGone has it
   int command_ = 0;            // that runs
   int movedBy_ = 0;            // the one that has moved notes or shutter since the slot was last seen
 

@@ -14,9 +14,9 @@ NoteOwner ownerOfNew(const SlotStep& step) {
     case xfs::kCimCashIn: return NoteOwner::PayInCustomer;
     case xfs::kCdmTestCashUnits:
     case xfs::kCimReplenish: return NoteOwner::Bank;
-    case xfs::kCimRollBack:
     case xfs::kCdmRetract:
-    case xfs::kCimRetract:
+    case xfs::kCimRetract: return step.payInGone ? NoteOwner::Bank : NoteOwner::EarlierCustomer;
+    case xfs::kCimRollBack:
     case kCimCreateSignature: return NoteOwner::EarlierCustomer;
     default: break;
   }

@@ -9,7 +9,7 @@
 
 enum class NoteOwner {
   Nobody,           // no note lies there
-  Bank,             // notes for an operator, or of a test that hasn't put them away
+  Bank,             // notes for an operator, of a test that hasn't put them away, or of a payout found in the escrow
   PayoutCustomer,   // of the last payout; the present state says whether he could reach them
   PayInCustomer,    // of the active pay-in: refused, or not counted yet
   NextPayIn,        // put in before a pay-in has begun, or left there by a reset so that they can be counted again
@@ -43,6 +43,7 @@ struct SlotStep {
   bool payInActive = false;
   bool payoutWaits = false;    // by its present state nobody could reach the last payout
   bool customerTakes = false;  // he is at the open shutter with his payout, and may still drop a note
+  bool payInGone = false;      // the last one was given back, and nothing was left behind the shut shutter since
 };
 NoteOwner ownerAfter(NoteOwner was, const SlotStep& step);
 

@@ -20,7 +20,7 @@ constexpr auto kShut = slotWith(kSlotEmpty, kShutterClosed), kOpen = slotWith(kS
                kAway = slotWith(kSlotUnknown, kShutterUnknown);
 
 struct Also {
-  bool leavesNotes = false, payInActive = false, payoutWaits = false, customerTakes = false;
+  bool leavesNotes = false, payInActive = false, payoutWaits = false, customerTakes = false, payInGone = false;
 };
 
 TEST(NoteOwner, FollowsTheNotes) {
@@ -48,6 +48,7 @@ TEST(NoteOwner, FollowsTheNotes) {
       {"or taken", EarlierCustomer, kWithinReach, kOpen, 0, Nobody},
       {"the device is away", EarlierCustomer, kShutIn, kAway, 0, EarlierCustomer},
       {"a retract ends in the slot", Nobody, kShut, kShutIn, xfs::kCimRetract, EarlierCustomer},
+      {"after a pay-in that was taken back", Nobody, kShut, kShutIn, xfs::kCimRetract, Bank, {.payInGone = true}},
 
       {"notes are paid out", Nobody, kShut, kShutIn, xfs::kCdmDispense, PayoutCustomer},
       {"the customer may drop one", PayoutCustomer, kWithinReach, kOpen, 0, PayoutCustomer, {.customerTakes = true}},
@@ -67,7 +68,7 @@ TEST(NoteOwner, FollowsTheNotes) {
   };
   for (const auto& [story, was, before, then, command, now, also] : kCases)
     EXPECT_EQ(ownerAfter(was, {before, then, command, also.leavesNotes, also.payInActive, also.payoutWaits,
-                               also.customerTakes}),
+                               also.customerTakes, also.payInGone}),
               now)
         << story;
 }
