@@ -29,9 +29,10 @@ void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen
   const auto found = listsSeen ? *seen : notesGained(*record, before_);
   // Somebody has emptied the escrow before: the list stays as the proof of what was given.
   if (found.empty() && (!intoUnits_ || !record->cashIn.notes.empty())) {
-    if (intoUnits_ || !isActive) return;
-    record->cashIn.status = kCashInUnknown;
-    record.commit();
+    if (!intoUnits_ && isActive) {  // or the status would still show them there
+      record->cashIn.status = kCashInUnknown;
+      record.commit();
+    }
     return;
   }
   // So does the list of a pay-in that is over when others' notes are among these, and that of an unclear one when some

@@ -9,7 +9,7 @@
 
 class RetractedDeposit {
  public:
-  // `intoUnits`: else the notes end in the slot or in the escrow, and the list is what the bill checker saw of them.
+  // `intoUnits`: else the notes end in the slot or in the escrow, and a new list is what the bill checker saw of them.
   // Without `ofPayIn` those in the slot are somebody else's.
   RetractedDeposit(const Context& context, bool intoUnits, bool ofPayIn);
 
