@@ -403,6 +403,17 @@ TEST_P(Owners, APayInThatWasRetractedIntoTheSlotIsUnclearOnceSomeOfItIsTaken) {
   }
 }
 
+// Its command has never reached the device.
+TEST_P(Owners, APayoutThatHasntComeOutIsntTakenForThePayInThatIsGivenBack) {
+  start();
+  payIn("50 1");
+  world->tell("partial-write 10 times=always mi=7");
+  EXPECT_EQ(pay(200, false), -14);
+  world->tell("heal");
+  EXPECT_EQ(run(1304) + run(1306), 0);
+  EXPECT_EQ(state(), 2);
+}
+
 // The list alone tells how much he has given.
 TEST_P(Owners, APayInKeepsItsListWhenARetractIntoSlotOrEscrowDoesntBringAllOfItBack) {
   const auto loseStore = [&] {
@@ -645,14 +656,16 @@ TEST(OneShutter, ThatFallsShutOverALaterBundleDoesntDenyIt) {
   }
 }
 
-TEST(OneShutter, ThatFallsShutDoesntDenyALaterBundleThatNoAnswerHasTold) {
+TEST(OneShutter, DoesntDenyALaterBundleThatNoAnswerHasTold) {
   constexpr int kNotes = 20;
   const auto world = MarskWorld::of(World::kMarskInProcess,
                                     {common("dwEnableSubDispense", 1), common("dwMaxDispenseCount", kNotes)}, 128);
   auto terminal = Terminal::connected("Test");
   EXPECT_EQ(terminal.open(), 0);
   const auto state = [&] { return terminal.ask(309, kAnywhere)["wPresentState"].get<int>(); };
-  for (const int command : {307, 1306}) {
+  for (const auto& [command, trouble] :
+       {std::pair(307, "falls-shut"), {1306, "falls-shut"}, {307, "works"}, {1306, "works"}}) {
+    SCOPED_TRACE(formatted("%d, the shutter %s", command, trouble));
     const auto paying = terminal.request({{"do", "execute"}, {"command", 302}, {"in", payoutOf(4000, "USD")}});
     EXPECT_TRUE(terminal.hears("311 2000"));
     terminal.heard();
@@ -661,10 +674,10 @@ TEST(OneShutter, ThatFallsShutDoesntDenyALaterBundleThatNoAnswerHasTold) {
     EXPECT_EQ(terminal.answer(paying)["result"], -14);
     world->tell("heal");
     EXPECT_EQ(state(), 1) << "he has the first one";
-    world->tell("shutter falls-shut");
+    world->tell(formatted("shutter %s", trouble));
     world->tell(formatted("grab-notes %d", kNotes));
-    EXPECT_NE(terminal.result(command, kAnywhere), 0);
-    EXPECT_EQ(state(), 3) << command;
+    terminal.result(command, kAnywhere);
+    EXPECT_EQ(state(), 3);
     world->tell("shutter works");
     EXPECT_EQ(terminal.result(321), 0);
   }

@@ -165,6 +165,25 @@ TEST_P(Marsk, AFailedOpenIsJudgedByWhereTheNotesAre) {
   bench.unplug(false);
 }
 
+TEST_P(Marsk, APayoutThatNoAnswerHasToldStaysUnclearWhenALookAtAFailedShutterIsLost) {
+  for (const int lost : {1, 2}) {
+    startReady();
+    bench.loseAnswer('7');
+    EXPECT_EQ(recycler->Dispense({1}, false, delivered), xfs::kHardwareError);
+    bench.heal();
+    bench.machine.setShutter(SimulatedMarsk::Shutter::FallsShut);
+    bench.afterCommand = [looks = 0, hasOpened = false, lost](char mi, DEV_RESP& response) mutable {
+      hasOpened |= mi == 'E';
+      if (mi == 's' && hasOpened && ++looks == lost) response.data.clear();
+    };
+    EXPECT_EQ(recycler->OpenShutter(kPlainMove, false), xfs::kHardwareError);
+    bench.afterCommand = [](char, DEV_RESP&) {};
+    recycler->SetPresentStatus(kNotPresented, false);
+    EXPECT_EQ(record()->presentState, kPresentUnknown) << lost;
+    bench.machine.setShutter(SimulatedMarsk::Shutter::Works);
+  }
+}
+
 // What the record says between the two is what a kill leaves behind.
 TEST_P(Marsk, ALaterBundleCountsAsPresentedOnlyWhenTheShutterOpens) {
   startReady();

@@ -160,13 +160,14 @@ void Dispenser::retractUnpresented() {
 }
 
 // A shutter that has failed may be shut over fewer notes than before. Then nobody denies the payout until they are
-// counted. No count could clear an untold payout, so it isn't doubted: he may have some of it unless the shutter tells
-// that it hasn't moved.
+// counted. No count could clear an untold payout, so it isn't doubted: he may have some of it unless a failed shutter
+// tells that it hasn't moved.
 void Dispenser::bookOpening(ShutterState shutter, bool failed) {
   auto& waiting = state_.waiting;
   const bool isJudged = failed && shutter == kShutterClosed && waiting.mayHaveNotes();
   const auto outcome = isJudged ? shutters_.judgeFailure() : OpenOutcome::NotesUntouched;
-  waiting.isGiven |= mayBeGiven(outcome) || (waiting.isUntold && outcome == OpenOutcome::NotesLeft);
+  const bool isUntouched = isJudged && outcome == OpenOutcome::NotesUntouched;
+  waiting.isGiven |= mayBeGiven(outcome) || (waiting.isUntold && !isUntouched);
   if (shutter == kShutterOpen && waiting.hasNotes()) commands_.notePresented(std::exchange(waiting.notes, {}));
   // A device that has left meanwhile may have shown it.
   if (shutter != kShutterClosed || outcome == OpenOutcome::NotesTaken) laterBundle_.reset();
