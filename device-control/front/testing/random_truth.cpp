@@ -93,11 +93,11 @@ void RandomDay::checkPayIn() {
                     textOf(list), payIn_, textOf(stored), textOf(inside), textOf(all)));
 }
 
-// He has taken one of the notes that he was given back, and the next customer has put in one of the same kind. Nobody
-// can tell that from all of his.
+// One of the notes that he was given back was taken, and the next customer has put in one of the same kind. Nobody can
+// tell that from all of his.
 bool RandomDay::isOneReplaced(const Kinds& list, Kinds retracted) const {
-  const Kinds taken = owners_.kindsWhere(
-      [&](const auto& note) { return note.giver == payIn_ && note.taker == payIn_ && note.place == Place::Hand; });
+  const Kinds taken =
+      owners_.kindsWhere([&](const auto& note) { return note.giver == payIn_ && note.place == Place::Hand; });
   const Kinds added = owners_.kindsWhere([&](const auto& note) {
     return note.giver == payIn_ + 1 && (note.place == Place::Unit || (retractsToStacker_ && note.place < Place::Unit));
   });
