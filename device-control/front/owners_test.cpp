@@ -703,6 +703,25 @@ TEST(OneShutter, ThatFallsShutDoesntDenyAPayoutWhileAnEarlierOneLiesInTheEscrow)
   }
 }
 
+// Its count comes along with that of the next try.
+TEST(OneShutter, ThatFallsShutDoesntDenyAPayoutWhenTheAnswerToARetractOfAPayInIsLost) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);
+  EXPECT_EQ(world->tell("insert-notes 50 2"), "2");
+  EXPECT_EQ(terminal.result(1307) + terminal.result(1302), 0);
+  world->tell("shutter falls-shut");
+  world->tell("hold-notes 1");
+  EXPECT_EQ(terminal.result(302, payoutOf(380, "USD")), -14);
+  world->tell("cut-answer 30 times=always mi=B");
+  EXPECT_EQ(terminal.result(304), -14);
+  world->tell("heal");
+  EXPECT_NE(terminal.result(303, kAnywhere), 0);
+  EXPECT_EQ(terminal.result(304), 0);
+  EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 3);
+}
+
 // The application closes it only after a 1306 that has worked.
 TEST(OneShutter, ClosesBehindACustomerWhoseNotesNobodyHasLeftToHim) {
   const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);

@@ -56,10 +56,12 @@ int Recovery::Reject(const RecoveryOptions& options) {
   const auto before = units_.table();
   const auto expected = expectWaiting();
   const int result = rejectNotes(options);
+  const auto back = notesGained(*units_.record().access(), before).total();
   if (result == 0) {
-    const auto back = notesGained(*units_.record().access(), before);
-    judgeWaiting(expected, back.total());
-    forgetWaiting(back.total());
+    judgeWaiting(expected, back);
+    forgetWaiting(back);
+  } else {
+    state_.waiting.uncounted = expected.inEscrow.value_or(0) - back;
   }
   serials_.ReportRejectedNoteValues(before);
   return result;
@@ -105,6 +107,8 @@ int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& opti
     judgeWaiting(expected, back ? back->total() : 0);
     if (plan.way != Way::BackToSlot) forgetWaiting(back ? back->total() : 0);
     if (plan.way == Way::StayInEscrow && back) state_.cashIn.retracted = back->total();
+  } else {
+    state_.waiting.uncounted = expected.inEscrow.value_or(0) - notesGained(*units_.record().access(), before).total();
   }
   serials_.ReportRejectedNoteValues(before);
   // Notes may have stopped anywhere: the next retract or reset begins with an initialise.
@@ -122,7 +126,9 @@ std::optional<std::int64_t> Recovery::countedInEscrow() const {
 // A shutter has failed over them. Until they are counted, the record must not deny that the customer has some: the
 // service may be killed.
 Recovery::Expected Recovery::expectWaiting() {
-  const auto inEscrow = countedInEscrow();
+  // Those of a lost answer are counted along with the next one, and must not make up for a missing note.
+  auto inEscrow = countedInEscrow();
+  if (inEscrow) inEscrow = std::max(*inEscrow, state_.waiting.uncounted);
   state_.waiting.isUnseen = false;
   const auto record = units_.record().access();
   const Expected expected{inEscrow, state_.waiting.isGiven ? state_.waiting.toldBefore : int{record->presentState}};
