@@ -25,7 +25,7 @@ struct WaitingPayout {
   bool isDoubted = false;  // a shutter has failed over them: he may have got hold of some
   bool isGiven = false;    // it has even moved, they are gone, or a count has begun: he may have some until that ends
   int toldBefore = kNotPresented;  // the present state as they came there
-  std::int64_t uncounted = 0;      // of the escrow: a try to take them back has moved these, and its answer was lost
+  std::int64_t uncounted = 0;      // of the escrow: a try to take them back has failed, and may have moved these
   bool isUnseen = false;  // on record since an earlier run: until the device tells its slot, or a command moves them
 
   bool hasNotes() const { return notes != NoteCounts(); }
