@@ -53,9 +53,11 @@ void SimulatedMarsk::miscount(int notes) {
   miscount_ = notes;
 }
 
-int SimulatedMarsk::clearEscrow() {
+int SimulatedMarsk::clearEscrow(std::size_t most) {
   const std::lock_guard lock(mutex_);
-  const int taken = static_cast<int>(std::exchange(state_.escrow, {}).size());
+  auto& escrow = state_.escrow;
+  const auto taken = static_cast<int>(std::min(most, escrow.size()));
+  escrow.erase(escrow.begin(), escrow.begin() + taken);
   expected_ -= taken;
   return taken;
 }

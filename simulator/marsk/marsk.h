@@ -44,7 +44,7 @@ class SimulatedMarsk : public Machine {
   void giveSerials(const std::vector<std::string>& serials);
   void refuseNext(std::uint32_t value, int count);  // in the next count
   void miscount(int notes);                         // the summary of the next count is off by so many
-  int clearEscrow();                                // an operator takes out what lies there; how many
+  int clearEscrow(std::size_t most = SIZE_MAX);     // an operator takes out what lies there; how many
   void dropNote();                                  // one of them falls back into the slot when the shutter closes next
   void holdNotes(int notes);                        // he holds so many fast when a retract empties the slot
   // He grabs so many when they come within reach next, also if the shutter falls shut again at once.

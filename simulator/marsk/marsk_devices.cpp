@@ -121,10 +121,10 @@ std::optional<std::string> tellMarsk(SimulatedMarsk& machine, const Words& words
   if (what == "books") return contentsOf(machine, &marsk::UnitState::books);
   if (what == "image") return crcOf(machine.image(static_cast<Byte>(miFrom(wordOf(words, 1)))));
   if (what == "cassette") return setCassette(machine, words);
-  if (what == "take-notes")
-    return std::to_string(words.size() > 1 ? machine.takeNotes(numberFrom(words[1]).value_or(0)) : machine.takeNotes());
+  const auto most = words.size() > 1 ? numberFrom(words[1]).value_or(0) : SIZE_MAX;
+  if (what == "take-notes") return std::to_string(machine.takeNotes(most));
   if (auto answer = tellPayIn(machine, words)) return answer;
-  if (what == "clear-escrow") return std::to_string(machine.clearEscrow());
+  if (what == "clear-escrow") return std::to_string(machine.clearEscrow(most));
   if (what == "drop-note")
     machine.dropNote();
   else if (what == "hold-notes")
