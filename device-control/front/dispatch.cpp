@@ -184,7 +184,7 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
     ~Registered() { options.SetCurrentCommand(0); }
   } registered{options_};
   options_.SetCurrentCommand(command);
-  state_.unitErrorTold = state_.resetsIntoCassettes = state_.leavesNotes = false;
+  state_.unitErrorTold = state_.resetsIntoCassettes = false;
   if (command > 1300) events_.setDispensing(false);
   const int code = static_cast<int>(command);
   if (recycler_->IsCommandBlocked()) {
@@ -211,7 +211,7 @@ ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
   if (view_.isConfigurationDue()) configureCashUnits();  // the next command may come before the monitor has its turn
   if (mayHaveLeftNotesInEscrow(answer, position_.hasTakenOver()) || isEmpty(view_.now().status.cashInStacker))
     state_.isMeantForEscrow = false;
-  position_.commandEnded(state_.leavesNotes);
+  position_.commandEnded();
   if (command == xfs::kCdmReject || command == xfs::kCdmRetract || command == xfs::kCdmReset) {
     events_.setDispensing(false);
     recycler_->BeginCommand(300);

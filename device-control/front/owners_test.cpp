@@ -13,7 +13,8 @@ using testing::Not;
 
 namespace {
 
-const Json kRetractUnit{{"usRetractArea", 1}}, kEscrow{{"usRetractArea", 4}}, kAnywhere{{"fwPosition", 0}};
+const Json kRetractUnit{{"usRetractArea", 1}}, kEscrow{{"usRetractArea", 4}}, kAnywhere{{"fwPosition", 0}},
+    kIntoSlot{{"usNumber", 0}};
 
 // The recycler alone with the one kind of note lists, and behind an outer shutter with the other.
 class Owners : public testing::TestWithParam<World::Kind> {
@@ -51,6 +52,13 @@ class Owners : public testing::TestWithParam<World::Kind> {
   }
   Json presented() { return terminal.ask(309, kAnywhere); }
   int state() { return presented()["wPresentState"]; }
+  int payInState() { return terminal.ask(1307)["wStatus"]; }
+  // A payout that couldn't be put away.
+  void leaveInEscrow() {
+    EXPECT_EQ(pay(200, false), 0);
+    world->tell("fail-next B 123456");
+    EXPECT_EQ(run(304), -14);
+  }
   // Behind an outer shutter, which stays shut then, nobody reaches them.
   static int failedOpen() { return GetParam() == World::kMarskBehindShutter ? -320 : -321; }
 
@@ -62,7 +70,7 @@ INSTANTIATE_TEST_SUITE_P(, Owners, testing::Values(World::kMarskInProcess, World
 
 // The application has gone before anybody could take them.
 TEST_P(Owners, NotesThatWereGivenBackArentPaidInByTheNextCustomer) {
-  start({{keys::kRetract, "dwRetractToCSM", 1}});
+  start({{keys::kRetract, "dwRetractToCSM", 1}, common("dwIgnoreTransaction4Reset", 1)});
   const std::pair<const char*, std::function<void()>> kWays[] = {
       {"a pay-in given back",
        [&] {
@@ -75,6 +83,40 @@ TEST_P(Owners, NotesThatWereGivenBackArentPaidInByTheNextCustomer) {
          EXPECT_EQ(run(1305, kEscrow), 0);
        }},
       {"a payout shut in again", [&] { EXPECT_EQ(pay(200) + run(308), 0); }},
+      {"a payout, and a reset", [&] { EXPECT_EQ(pay(200) + run(321, kIntoSlot), 0); }},
+      {"a pay-in given back, and a reset",
+       [&] {
+         payIn("100 2");
+         EXPECT_EQ(run(1304) + run(321, kIntoSlot), 0);
+       }},
+      {"the same, and first a retract of it has failed",
+       [&] {
+         payIn("100 2");
+         EXPECT_EQ(run(1304), 0);
+         world->tell("fail-next A 123456");
+         EXPECT_EQ(run(1305, kRetractUnit), -14);
+         EXPECT_EQ(run(321, kIntoSlot), 0);
+       }},
+      {"a pay-in retracted into the slot and given out, and a reset",
+       [&] {
+         payIn("100 2");
+         EXPECT_EQ(run(1305, kEscrow) + run(1306) + run(1307) + run(321, kIntoSlot), 0);
+       }},
+      {"a pay-in left to be counted again, but then retracted",
+       [&] {
+         payIn("100 2");
+         EXPECT_EQ(run(321, kIntoSlot) + run(1305, kEscrow), 0);
+       }},
+      {"a pay-in given back over which the next one was interrupted",
+       [&] {
+         payIn("100 2");
+         EXPECT_EQ(run(1304) + run(1306) + begin() + run(1307) + run(321, kIntoSlot), 0);
+       }},
+      {"a payout that a reset has found in the escrow",
+       [&] {
+         leaveInEscrow();
+         EXPECT_EQ(run(321, kIntoSlot), 0);
+       }},
       {"refused notes, and a new start",
        [&] {
          payIn("0 2");
@@ -123,6 +165,20 @@ TEST_P(Owners, APayInTakesWhatIsMeantForIt) {
   EXPECT_EQ(begin(), 0);
   EXPECT_EQ(run(1302), -1328);
   EXPECT_EQ(run(303, kAnywhere), 0);
+
+  start({common("dwServiceVersion", 0x310)});  // the state is 5 after the first reset
+  EXPECT_EQ(begin() + run(1306), 0);
+  EXPECT_EQ(world->tell("insert-notes 50 1"), "1");
+  EXPECT_EQ(run(1307) + run(1302) + run(321, kIntoSlot), 0);
+  EXPECT_EQ(run(1306) + run(1307) + run(321, kIntoSlot) + begin() + run(1302), 0);
+}
+
+TEST_P(Owners, TwoPayoutsArentGivenTogether) {
+  start({{keys::kRetract, "dwRetractToCSM", 2}});
+  EXPECT_EQ(pay(400, false) + run(1305, kEscrow) + pay(200, false), 0);
+  EXPECT_EQ(run(321, kIntoSlot), -14);
+  EXPECT_EQ(run(303, kAnywhere), 0);
+  EXPECT_EQ(world->places().slot, 2);
 }
 
 TEST_P(Owners, NotesThatARetractHasLeftInTheEscrowAreNoPayIns) {
@@ -168,6 +224,28 @@ TEST_P(Owners, NoCommandBringsAPayInToAPayout) {
     EXPECT_EQ(run(303, kAnywhere), 0);
     EXPECT_EQ(world->places().slot, 1);
   }
+  start({{keys::kRetract, "dwRetractToCSM", 1}});
+  leaveInEscrow();
+  putIn("50 1");
+  for (const auto& [command, in] : kCommands)
+    if (command != 305) {
+      EXPECT_EQ(run(command, in), -14) << command;
+    }
+}
+
+// The service has ended meanwhile, and an earlier pay-in is unclear.
+TEST_P(Owners, APayoutThatAResetHasFoundInTheEscrowIsNeitherPaidInNorDenied) {
+  start();
+  payIn("50 1");
+  restart();
+  EXPECT_EQ(run(321), 0);
+  leaveInEscrow();
+  restart();
+  EXPECT_EQ(run(321, kIntoSlot), 0);
+  EXPECT_EQ(begin(), -1328);
+  EXPECT_EQ(state(), 2);
+  EXPECT_EQ(run(1306), 0);
+  EXPECT_EQ(state(), 3);
 }
 
 TEST_P(Owners, APayoutThatIsTakenBackAtOnceWasNotPresented) {
@@ -310,20 +388,26 @@ TEST_P(Owners, APayInThatIsOverHasNoPartInAPayoutRetractedIntoTheSlot) {
   EXPECT_EQ(terminal.ask(1307), stored);
 }
 
-TEST_P(Owners, APayInThatWasTakenBackStaysSoWhenAPayoutIsRetractedIntoTheSlot) {
+TEST_P(Owners, APayInThatIsOverStaysSoWhenAPayoutComesOutOfTheEscrowIntoTheSlot) {
   start({{keys::kRetract, "dwRetractToCSM", 1}});
-  for (const int command : {304, 305, 1305, 321}) {
-    payIn("100 1");
-    EXPECT_EQ(run(1304) + run(1306), 0);
-    EXPECT_TRUE(world->take());
-    EXPECT_EQ(run(1307) + pay(100, false), 0);
-    world->tell("fail-next B 123456");
-    EXPECT_EQ(run(304), -14);
-    EXPECT_EQ(run(1305, kEscrow), 0);
-    EXPECT_EQ(run(command, command == 321 ? Json() : kRetractUnit), 0);
-    EXPECT_EQ(terminal.ask(1307)["wStatus"], 1) << command;
-    EXPECT_EQ(run(321), 0);
-  }
+  for (const auto& [bring, in] : {std::pair(1305, kEscrow), {321, kIntoSlot}})
+    for (const int command : {304, 305, 1305, 321})
+      for (const int state : {1, 3}) {
+        SCOPED_TRACE(formatted("%d, then %d over a pay-in in state %d", bring, command, state));
+        payIn("100 1");
+        if (state == 3) {
+          EXPECT_EQ(run(1305, kRetractUnit), 0);
+        } else {
+          EXPECT_EQ(run(1304) + run(1306), 0);
+          EXPECT_TRUE(world->take());
+          EXPECT_EQ(run(1307), 0);
+        }
+        leaveInEscrow();
+        EXPECT_EQ(run(bring, in), 0);
+        EXPECT_EQ(run(command, command == 321 ? Json() : kRetractUnit), 0);
+        EXPECT_EQ(payInState(), state);
+        EXPECT_EQ(run(321), 0);
+      }
 }
 
 // He hasn't got them, and the list alone tells how much he has given.

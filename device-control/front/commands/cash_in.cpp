@@ -52,7 +52,8 @@ bool holdsOthersNotes(const FrontParts& parts) {
 int refusalOfOthersNotes(const FrontParts& parts) {
   const auto picture = parts.view.now();
   const auto owner = parts.position.owner();
-  const bool mayStay = owner == NoteOwner::Nobody || owner == NoteOwner::NextPayIn || doesPayoutWait(parts);
+  const bool mayStay = owner == NoteOwner::Nobody || owner == NoteOwner::NextPayIn || parts.position.isLeftToCount() ||
+                       doesPayoutWait(parts);
   if (mayStay || isEmpty(picture.status.output) || picture.status.output.shutter != kShutterClosed) return 0;
   return refuse(xfs::kCimPositionNotEmpty, "Others' items lie in the slot: give them out, or retract them first");
 }

@@ -17,7 +17,6 @@ struct CommandState {
   // Of the command that runs.
   bool unitErrorTold = false;        // it has told which cash unit failed
   bool resetsIntoCassettes = false;  // what the cassettes gain by it counts as retracted
-  bool leavesNotes = false;          // a reset that was told to leave the notes in the slot
 };
 
 struct FrontParts {
@@ -49,7 +48,7 @@ int refusal(const FrontParts& parts, const Side& side, int position = 0);
 int refusalOutsideCashIn(const FrontParts& parts, std::string_view tag);
 
 // Of a retract or reset to `area`, where kToSlot and, with dwRetractToCSM 1, the stacker gather all notes in the slot:
-// whoever is given the payout there would get those of a pay-in, too.
+// see `mayGather`.
 constexpr int kToSlot = 0;
 int refusalToGather(const FrontParts& parts, std::string_view tag, int area);
 

@@ -68,8 +68,11 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
   const int area = target.unit == 0 ? kToSlot : target.request.area;
   if (const int result = refusalToGather(parts, tagOf(side), area); result != 0) return result;
   parts.state.resetsIntoCassettes = target.countsAsRetracted;
-  parts.state.leavesNotes = target.unit == 0;
-  target.request.ofPayIn = mayBePaidIn(parts.position.owner(), before.record->cashIn.status);
+  const auto owner = parts.position.owner();
+  const int payIn = before.record->cashIn.status;
+  target.request.ofPayIn = mayBePaidIn(owner, payIn);
+  // After a new start, state 5 may also be that of a pay-in that had ended before a reset.
+  const bool mayCountAgain = isUnfinished(payIn) || (payIn == kCashInReset && owner != NoteOwner::Unclear);
 
   if (target.unit != 0) expectPutAway(parts);
   parts.position.takeOver();
@@ -78,7 +81,9 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
   int result = isCommand ? resetEndingCashIn(parts, side, target, before)
                          : parts.recycler.Reset(target.mode, target.unit, target.request);
   if (cashIn) tellNotesTakenBack(parts);
-  if (!hasFoundNotes(parts, side, target, result, before, parts.view.refresh())) return result;
+  const auto after = parts.view.refresh();
+  if (target.unit == 0 && mayCountAgain) parts.position.leaveToCount();
+  if (!hasFoundNotes(parts, side, target, result, before, after)) return result;
 
   TraceNormal(tagOf(side), "Media detected");
   parts.events.attach(side.mediaEvent, input ? std::optional(toJson(ItemPosition(*input))) : std::nullopt);

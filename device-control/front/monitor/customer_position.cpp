@@ -37,19 +37,19 @@ void CustomerPosition::end() {
 }
 
 void CustomerPosition::takeOver() {
-  const bool isSeen = followOwner(false);
+  const bool isSeen = followOwner();
   if (isSeen || movedBy_ == 0) movedBy_ = command_;
   if (isSeen) end();
 }
 
-void CustomerPosition::commandEnded(bool leavesNotes) {
-  if (followOwner(leavesNotes)) movedBy_ = 0;
+void CustomerPosition::commandEnded() {
+  if (followOwner()) movedBy_ = 0;
   command_ = 0;
   watchForgottenNotes();
 }
 
 NoteOwner CustomerPosition::owner() {
-  followOwner(false);
+  followOwner();
   // Before the device has shown its slot, a payout that nobody has seen counts as lying there.
   const bool payoutWaits = view_.now().record->presentState == kNotPresented;
   return owner_.value_or(payoutWaits ? NoteOwner::PayoutCustomer : NoteOwner::Nobody);
@@ -63,29 +63,41 @@ PutAway CustomerPosition::toPutAway(const DeviceView::Picture& picture) {
 }
 
 // False while the device doesn't show its slot.
-bool CustomerPosition::followOwner(bool leavesNotes) {
+bool CustomerPosition::followOwner() {
   const auto picture = view_.now();
   if (!isSlotKnown(picture)) return false;
   const auto& slot = picture.status.output;
   const auto& record = *picture.record;
   const bool isShutEmpty = isEmpty(slot) && slot.shutter == kShutterClosed;
   const bool isAllEmpty = isShutEmpty && isEmpty(picture.status.cashInStacker) && slot.transportStatus == kPathEmpty;
-  isPayInGone_ = record.cashIn.status == kCashInRolledBack && (isPayInGone_ || isAllEmpty);
+  const bool payInActive = record.cashIn.status == kCashInActive;
   const auto was = owner_.value_or(isEmpty(slot) ? NoteOwner::Nobody : ownerAtStart(record));
-  owner_ = ownerAfter(was, {.before = std::exchange(lastSlot_, slot),
-                            .now = slot,
-                            .command = movedBy_,
-                            .leavesNotes = leavesNotes,
-                            .payInActive = record.cashIn.status == kCashInActive,
-                            .payoutWaits = record.presentState == kNotPresented,
-                            .customerTakes = watch_ == Watch::Payout,
-                            .payInGone = isPayInGone_});
-  const bool givesBack = movedBy_ == xfs::kCimRollBack || owner_ == NoteOwner::EarlierCustomer || leavesNotes;
+  const auto owner = ownerAfter(was, {.before = std::exchange(lastSlot_, slot),
+                                      .now = slot,
+                                      .command = movedBy_,
+                                      .isLeftToCount = isLeftToCount_,
+                                      .payInActive = payInActive,
+                                      .payoutOnRecord = mayWait(record),
+                                      .customerTakes = watch_ == Watch::Payout,
+                                      .payInGone = isPayInGone_});
+  owner_ = owner;
+  const bool wasInterrupted = record.cashIn.status == kCashInUnknown || record.cashIn.status == kCashInReset;
+  isLeftToCount_ = !isEmpty(slot) && wasInterrupted && isLeftToCount_;
+  areOlder_ = !isEmpty(slot) && owner != NoteOwner::PayInCustomer && (areOlder_ || !wasInterrupted);
+  const bool mayBePayIns =
+      owner == NoteOwner::PayInCustomer || owner == NoteOwner::EarlierCustomer || owner == NoteOwner::Unclear;
+  isPayInGone_ = isAllEmpty || (isPayInGone_ && !mayBePayIns);
+  const bool givesBack = movedBy_ == xfs::kCimRollBack || owner == NoteOwner::EarlierCustomer || xfs::isReset(movedBy_);
   if (givesBack)
     wasShutEmpty_ = false;
   else if (isShutEmpty)
     wasShutEmpty_ = true;
   return true;
+}
+
+void CustomerPosition::leaveToCount() {
+  if (!followOwner() || isEmpty(lastSlot_) || areOlder_) return;
+  isLeftToCount_ = !isFromCassettes(*owner_) && !mayWait(*view_.now().record);
 }
 
 void CustomerPosition::reviewAfterConfiguration() {
@@ -112,7 +124,7 @@ void CustomerPosition::watch(NoteOwner owner) {
 }
 
 bool CustomerPosition::look() {
-  if (followOwner(false)) movedBy_ = 0;
+  if (followOwner()) movedBy_ = 0;
   watchForgottenNotes();
   if (const auto picture = view_.now(); isSlotKnown(picture)) seen_ = picture.record;
   if (watch_ == Watch::PayIn) lookAtPayIn();

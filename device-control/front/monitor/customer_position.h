@@ -59,13 +59,16 @@ class CustomerPosition {
   // notes: the watch ends without a word, and the events of the units tell where they are.
   void reviewAfterConfiguration();
 
-  // Around each command; at its end with the status as it is then. `leavesNotes`: it was a reset, told to leave them in
-  // the slot.
+  // Around each command; at its end with the status as it is then.
   void commandBegins(int command) { command_ = command; }
   bool hasTakenOver() const { return command_ != 0 && movedBy_ == command_; }
-  void commandEnded(bool leavesNotes);
+  void commandEnded();
 
-  NoteOwner owner();                                      // of the notes in the slot, as the last view shows it
+  NoteOwner owner();  // of the notes in the slot, as the last view shows it
+  // A reset into the slot has interrupted a pay-in, or found one that was: the next one may count its notes again.
+  void leaveToCount();
+  bool isLeftToCount() const { return isLeftToCount_; }
+  bool isPayInGone() const { return isPayInGone_; }       // as SlotStep::payInGone has it
   PutAway toPutAway(const DeviceView::Picture& picture);  // all notes outside the units
 
   // One look by the monitor, or by a payout that comes before it. True when a payout has been taken.
@@ -87,7 +90,7 @@ class CustomerPosition {
 
   // Notes at an open shutter must be watched, also when a command failed halfway or an earlier run has left them.
   void watchForgottenNotes();
-  bool followOwner(bool leavesNotes);
+  bool followOwner();
 
   void begin(Watch watch);
   void end();
@@ -105,10 +108,12 @@ class CustomerPosition {
 
   std::optional<NoteOwner> owner_;  // nothing before the first look
   DEVICESTATUS::Position lastSlot_;
-  bool wasShutEmpty_ = false;  // since notes were given back: whoever puts some in later is another customer
-  bool isPayInGone_ = false;   // as SlotStep::payInGone has it
-  int command_ = 0;            // that runs
-  int movedBy_ = 0;            // the one that has moved notes or shutter since the slot was last seen
+  bool wasShutEmpty_ = false;   // since notes were given back: whoever puts some in later is another customer
+  bool isLeftToCount_ = false;  // until the slot is empty, or a pay-in has begun over them
+  bool areOlder_ = false;       // than the interruption of the last pay-in, and so not its own
+  bool isPayInGone_ = false;
+  int command_ = 0;  // that runs
+  int movedBy_ = 0;  // the one that has moved notes or shutter since the slot was last seen
 
   Watch watch_ = Watch::Nothing;
   std::shared_ptr<const OPERATIONINFO> seen_;  // the record when the watched slot was last seen

@@ -15,7 +15,11 @@ NoteOwner ownerOfNew(const SlotStep& step) {
     case xfs::kCdmTestCashUnits:
     case xfs::kCimReplenish: return NoteOwner::Bank;
     case xfs::kCdmRetract:
-    case xfs::kCimRetract: return step.payInGone ? NoteOwner::Bank : NoteOwner::EarlierCustomer;
+    case xfs::kCimRetract:
+    case xfs::kCdmReset:
+    case xfs::kCimReset:
+      if (step.payInGone) return NoteOwner::Bank;
+      return step.payoutOnRecord ? NoteOwner::Unclear : NoteOwner::EarlierCustomer;
     case xfs::kCimRollBack:
     case kCimCreateSignature: return NoteOwner::EarlierCustomer;
     default: break;
@@ -31,17 +35,22 @@ NoteOwner ownerAfter(NoteOwner was, const SlotStep& step) {
   if (isEmpty(step.now)) return step.customerTakes ? NoteOwner::PayoutCustomer : NoteOwner::Nobody;
   // A payout's customer may still stand there: what comes into the empty slot is his who has paid it in.
   const bool isPayInBack = step.command == xfs::kCimRollBack && isEmpty(step.before);
-  auto owner = was == NoteOwner::Nobody || isPayInBack ? ownerOfNew(step) : was;
-  if (step.leavesNotes && !(owner == NoteOwner::PayoutCustomer && step.payoutWaits)) owner = NoteOwner::NextPayIn;
-  if (owner == NoteOwner::NextPayIn && step.payInActive) return NoteOwner::PayInCustomer;
+  const auto owner = was == NoteOwner::Nobody || isPayInBack ? ownerOfNew(step) : was;
+  if (step.payInActive && (owner == NoteOwner::NextPayIn || step.isLeftToCount)) return NoteOwner::PayInCustomer;
   if (owner == NoteOwner::PayInCustomer && !step.payInActive) return NoteOwner::EarlierCustomer;
   return owner;
 }
 
-// The record forgets a payout that was put away as soon as the shutter opens for other notes.
 NoteOwner ownerAtStart(const OPERATIONINFO& record) {
-  const bool payoutWaits = record.presentState == kNotPresented && record.presented.amount != 0;
-  return payoutWaits ? NoteOwner::PayoutCustomer : NoteOwner::Unclear;
+  return mayWait(record) ? NoteOwner::PayoutCustomer : NoteOwner::Unclear;
+}
+
+bool mayGather(NoteOwner inSlot, int cashInStatus, bool payInGone) {
+  const bool holdsPayIn = !payInGone && cashInStatus != kCashInOk && cashInStatus != kCashInRolledBack;
+  if (inSlot == NoteOwner::PayoutCustomer) return false;
+  if (inSlot == NoteOwner::Bank) return !holdsPayIn;
+  const bool isPaidIn = inSlot == NoteOwner::NextPayIn || inSlot == NoteOwner::PayInCustomer;
+  return !isPaidIn || (holdsPayIn && isUnfinished(cashInStatus));
 }
 
 // A payout, test or reject that was cut off may have left its notes there, also during a pay-in.

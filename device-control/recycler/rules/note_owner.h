@@ -12,7 +12,7 @@ enum class NoteOwner {
   Bank,             // notes for an operator, of a test that hasn't put them away, or of a payout found in the escrow
   PayoutCustomer,   // of the last payout; the present state says whether he could reach them
   PayInCustomer,    // of the active pay-in: refused, or not counted yet
-  NextPayIn,        // put in before a pay-in has begun, or left there by a reset so that they can be counted again
+  NextPayIn,        // put in before a pay-in has begun
   EarlierCustomer,  // given back to somebody who hasn't taken them
   Unclear,          // left by an earlier run of the service, or brought by the device itself
 };
@@ -36,19 +36,29 @@ constexpr bool mayBePayout(NoteOwner owner) {
   return owner == NoteOwner::PayoutCustomer || owner == NoteOwner::Unclear;
 }
 
+// The last payout, by the record. That forgets one that was put away as soon as the shutter opens for other notes.
+inline bool mayWait(const OPERATIONINFO& record) {
+  return record.presentState == kNotPresented && record.presented.amount != 0;
+}
+
 struct SlotStep {
   DEVICESTATUS::Position before, now;  // at the last look, and at this one
   int command = 0;                     // the XFS command that has moved notes or shutter since; 0: none
-  bool leavesNotes = false;            // it was a reset, told to leave the notes in the slot
+  bool isLeftToCount = false;          // a reset has left them there for the next pay-in
   bool payInActive = false;
-  bool payoutWaits = false;    // by its present state nobody could reach the last payout
-  bool customerTakes = false;  // he is at the open shutter with his payout, and may still drop a note
-  bool payInGone = false;      // the last one was given back, and nothing was left behind the shut shutter since
+  bool payoutOnRecord = false;  // see `mayWait`
+  bool customerTakes = false;   // he is at the open shutter with his payout, and may still drop a note
+  bool payInGone = false;       // all was seen empty once since a pay-in's notes lay in the slot
 };
 NoteOwner ownerAfter(NoteOwner was, const SlotStep& step);
 
 // Of notes that an earlier run has left, by what the record holds.
 NoteOwner ownerAtStart(const OPERATIONINFO& record);
+
+// Notes of the escrow may come to those of this owner in the slot. Whoever is given a payout there would get them, too,
+// and whoever has put some in would be credited with others'. Only an interrupted pay-in may be counted together with
+// them.
+bool mayGather(NoteOwner inSlot, int cashInStatus, bool payInGone);
 
 struct EscrowSigns {
   bool holdsNotes = false, payInActive = false;

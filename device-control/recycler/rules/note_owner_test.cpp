@@ -20,7 +20,7 @@ constexpr auto kShut = slotWith(kSlotEmpty, kShutterClosed), kOpen = slotWith(kS
                kAway = slotWith(kSlotUnknown, kShutterUnknown);
 
 struct Also {
-  bool leavesNotes = false, payInActive = false, payoutWaits = false, customerTakes = false, payInGone = false;
+  bool isLeftToCount = false, payInActive = false, payoutOnRecord = false, customerTakes = false, payInGone = false;
 };
 
 TEST(NoteOwner, FollowsTheNotes) {
@@ -57,17 +57,20 @@ TEST(NoteOwner, FollowsTheNotes) {
       {"he is gone", PayoutCustomer, kOpen, kShut, 0, Nobody},
       {"a test has failed", Nobody, kShut, kShutIn, xfs::kCdmTestCashUnits, Bank},
 
-      {"a reset leaves them to be counted again", PayInCustomer, kShutIn, kShutIn, xfs::kCimReset, NextPayIn, {true}},
-      {"a payout still waits",
-       PayoutCustomer,
+      {"a reset changes nothing", PayoutCustomer, kShutIn, kShutIn, xfs::kCdmReset, PayoutCustomer},
+      {"but brings notes out of the escrow", Nobody, kShut, kShutIn, xfs::kCdmReset, EarlierCustomer},
+      {"which may be a payout's", Nobody, kShut, kShutIn, xfs::kCdmReset, Unclear, {.payoutOnRecord = true}},
+      {"where only a payout could be", Nobody, kShut, kShutIn, xfs::kCdmReset, Bank, {.payInGone = true}},
+      {"a pay-in counts them again",
+       EarlierCustomer,
        kShutIn,
        kShutIn,
-       xfs::kCdmReset,
-       PayoutCustomer,
-       {.leavesNotes = true, .payoutWaits = true}},
+       xfs::kCimCashInStart,
+       PayInCustomer,
+       {true, true}},
   };
   for (const auto& [story, was, before, then, command, now, also] : kCases)
-    EXPECT_EQ(ownerAfter(was, {before, then, command, also.leavesNotes, also.payInActive, also.payoutWaits,
+    EXPECT_EQ(ownerAfter(was, {before, then, command, also.isLeftToCount, also.payInActive, also.payoutOnRecord,
                                also.customerTakes, also.payInGone}),
               now)
         << story;
@@ -94,6 +97,27 @@ TEST(NoteOwner, ListsOfPayInsNameOnlyTheirOwnNotes) {
   for (const auto& [owner, states] : kCases)
     for (int state = kCashInOk; state <= kCashInReset; ++state)
       EXPECT_EQ(mayBePaidIn(owner, state), std::ranges::count(states, state) == 1) << static_cast<int>(owner) << state;
+}
+
+TEST(NoteOwner, NotesOfTheEscrowJoinOnlyTheirOwnInTheSlot) {
+  const struct {
+    const char* inEscrow;
+    int payIn;
+    bool isGone;
+    bool joinsBanks, joinsPaidIn;
+  } kCases[] = {
+      {"an interrupted pay-in", kCashInUnknown, false, false, true},
+      {"a retracted one, left there on purpose", kCashInRetracted, false, false, false},
+      {"a payout after an interrupted pay-in", kCashInUnknown, true, true, false},
+      {"a payout after a stored one", kCashInOk, false, true, false},
+  };
+  for (const auto& [inEscrow, payIn, isGone, joinsBanks, joinsPaidIn] : kCases) {
+    EXPECT_EQ(mayGather(Bank, payIn, isGone), joinsBanks) << inEscrow;
+    for (const auto owner : {NextPayIn, PayInCustomer})
+      EXPECT_EQ(mayGather(owner, payIn, isGone), joinsPaidIn) << inEscrow;
+    EXPECT_FALSE(mayGather(PayoutCustomer, payIn, isGone)) << "he would get them, too";
+    for (const auto owner : {Nobody, EarlierCustomer, Unclear}) EXPECT_TRUE(mayGather(owner, payIn, isGone));
+  }
 }
 
 TEST(NoteOwner, InTheEscrowFollowsFromThePayInsList) {
