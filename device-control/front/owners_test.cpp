@@ -326,13 +326,46 @@ TEST_P(Owners, APayoutThatIsStuckInTheEscrowIsNotGivenEither) {
   }
 }
 
-TEST_P(Owners, NotesPutOnTopOfAPayoutMakeThePayInUnclear) {
-  start();
-  EXPECT_EQ(pay(200) + begin(), 0);
-  EXPECT_NE(world->tell("insert-notes 50 1"), "0");
-  EXPECT_EQ(run(1302), -1328);
-  EXPECT_EQ(run(1305, kRetractUnit), 0);
-  EXPECT_EQ(terminal.ask(1307)["wStatus"], 4);
+TEST_P(Owners, NotesPutOnTopOfOthersAtTheOpenShutterMakeThePayInUnclear) {
+  const std::pair<const char*, std::function<void()>> kWays[] = {
+      {"a payout", [&] { EXPECT_EQ(pay(200), 0); }},
+      {"a payout of an earlier run",
+       [&] {
+         EXPECT_EQ(pay(200) + run(308), 0);
+         restart();
+         EXPECT_EQ(run(307, kAnywhere), 0);
+       }},
+      {"a pay-in that was given back",
+       [&] {
+         payIn("100 2");
+         EXPECT_EQ(run(1304) + run(1306), 0);
+       }},
+  };
+  for (const auto& [way, leave] : kWays)
+    for (const int command : {305, 1305}) {
+      start();
+      leave();
+      EXPECT_EQ(begin(), 0);
+      EXPECT_NE(world->tell("insert-notes 50 1"), "0");
+      EXPECT_EQ(run(1302), -1328);
+      EXPECT_EQ(run(command, kRetractUnit), 0);
+      EXPECT_EQ(payInState(), 4) << way << command;
+    }
+}
+
+// A retract that finds nothing would end it as if he had given none.
+TEST_P(Owners, NotesPutOnTopOfAWaitingPayoutMakeThePayInUnclearOnceAllArePutAway) {
+  for (const int command : {304, 321})
+    for (const bool fails : {false, true}) {
+      start();
+      EXPECT_EQ(pay(200, false) + begin() + run(1306), 0);
+      EXPECT_EQ(world->tell("insert-notes 20 3"), "3");
+      EXPECT_EQ(run(1307), 0);
+      EXPECT_EQ(run(1302), -1328);
+      if (fails) world->tell("fail-next B 123456");
+      EXPECT_EQ(run(command), fails ? -14 : 0);
+      EXPECT_EQ(payInState(), 4) << command << fails;
+    }
 }
 
 // It would be credited twice.

@@ -73,6 +73,11 @@ ServiceReply p6Info(const FrontParts& parts) {
   return {0, toJson(info)};
 }
 
+bool mayHoldUncounted(const FrontParts& parts, const DeviceView::Picture& picture) {
+  return picture.record->cashIn.status == kCashInActive && holdsNotes(picture.status.output) &&
+         !(isFromCassettes(parts.position.owner()) && picture.record->presentState == kNotPresented);
+}
+
 void expectPutAway(const FrontParts& parts) {
   const auto picture = parts.view.now();
   if (const auto state = payInStateAfter(picture.record->cashIn, parts.position.toPutAway(picture)))

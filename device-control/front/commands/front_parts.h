@@ -61,6 +61,10 @@ void countAsNewCommand(CQelVornProperty& options);
 ServiceReply cashUnitInfo(const FrontParts& parts, const Side& side);
 ServiceReply p6Info(const FrontParts& parts);
 
+// Notes in the slot that the customer of the active pay-in may have put in: no count has told of them yet. Those of a
+// payout that waits were out of his reach.
+bool mayHoldUncounted(const FrontParts& parts, const DeviceView::Picture& picture);
+
 // Before notes in the slot are put away: of those that a pay-in has given back, the record must not say any more that
 // the customer has them. The service may be killed.
 void expectPutAway(const FrontParts& parts);

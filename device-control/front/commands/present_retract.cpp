@@ -161,12 +161,11 @@ ServiceReply CQelVornDev::OnCdmReject() {
   if (hasNoPayout(picture.status))
     return refuseEmptySlot(parts_, picture, "CQelVornDev::OnCdmReject", "No items on the stacker");
   if (const int result = closeBeforeTakingBack(parts_, picture, xfs::kHardwareError); result != 0) return result;
-  // Of notes that he has put in, no count has told yet. Those of a payout that waits were out of his reach.
-  const bool mayTakeHis = picture.record->cashIn.status == kCashInActive && holdsNotes(picture.status.output) &&
-                          !(isFromCassettes(position_.owner()) && picture.record->presentState == kNotPresented);
+  const bool mayTakeHis = mayHoldUncounted(parts_, picture);
   expectPutAway(parts_);
   const int result = recycler_->Reject();
-  if (result == 0 && mayTakeHis) recycler_->SetCashInStatus(kCashInUnknown, xfs::kCdmReject);
+  if (mayTakeHis && (result == 0 || !holdsNotes(view_.refresh().status.output)))
+    recycler_->SetCashInStatus(kCashInUnknown, xfs::kCdmReject);
   return result;
 }
 

@@ -29,10 +29,12 @@ int refusalOfReset(const FrontParts& parts, const Side& side, const Picture& pic
   return 0;
 }
 
-// The dispenser's reset runs within a pay-in, too. That can't go on when notes of its list have left the escrow.
-bool hasLostItsNotes(const Picture& before, const Picture& after) {
+// The dispenser's reset runs within a pay-in, too. That can't go on when notes of its list have left the escrow, or
+// some that nobody has counted yet the slot.
+bool hasLostItsNotes(const Picture& before, const Picture& after, bool wereUncounted) {
   const auto& cashIn = after.record->cashIn;
-  return cashIn.status == kCashInActive && (!isEmpty(before.status.cashInStacker) || !cashIn.notes.empty());
+  return cashIn.status == kCashInActive && (!isEmpty(before.status.cashInStacker) || !cashIn.notes.empty() ||
+                                            (wereUncounted && !holdsNotes(after.status.output)));
 }
 
 int resetEndingCashIn(const FrontParts& parts, const Side& side, const ResetTarget& target, const Picture& before) {
@@ -43,8 +45,9 @@ int resetEndingCashIn(const FrontParts& parts, const Side& side, const ResetTarg
   const bool later = parts.events.isLaterVersion();
   if (!later && parts.options.GetIgnoreTransaction4Reset())
     endCashIn("Although the spec is incorrect in xfs-support the transaction ended by RESET", kCashInUnknown);
+  const bool areUncounted = mayHoldUncounted(parts, before);
   const int result = parts.recycler.Reset(target.mode, target.unit, target.request);
-  if (later || hasLostItsNotes(before, parts.view.refresh()))
+  if (later || hasLostItsNotes(before, parts.view.refresh(), areUncounted))
     endCashIn("cash-in transaction ended by RESET", later && result == 0 ? kCashInReset : kCashInUnknown);
   return result;
 }

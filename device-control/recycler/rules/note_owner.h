@@ -25,12 +25,14 @@ constexpr bool isFromCassettes(NoteOwner owner) {
 constexpr bool isUnfinished(int cashInStatus) {
   return cashInStatus == kCashInActive || cashInStatus == kCashInUnknown;
 }
-// A list of a pay-in in this state may name them. One that isn't active has no part in what an earlier run has left,
-// of a stored one no note is left, and of one that was given back only what its customer hasn't taken.
+// A list of a pay-in in this state may name them. None has a part in what an earlier run has left, of a stored one no
+// note is left, and of one that was given back only what its customer hasn't taken. While it is active, others' notes
+// may lie there if the slot stood open as it began.
 constexpr bool mayBePaidIn(NoteOwner owner, int cashInStatus) {
-  if (owner == NoteOwner::Unclear) return cashInStatus == kCashInActive;
+  if (owner == NoteOwner::Unclear || isFromCassettes(owner)) return false;
+  if (owner == NoteOwner::EarlierCustomer && cashInStatus == kCashInActive) return false;
   if (owner == NoteOwner::NextPayIn && cashInStatus == kCashInRolledBack) return false;
-  return owner == NoteOwner::Nobody || (!isFromCassettes(owner) && cashInStatus != kCashInOk);
+  return owner == NoteOwner::Nobody || cashInStatus != kCashInOk;
 }
 constexpr bool mayBePayout(NoteOwner owner) {
   return owner == NoteOwner::PayoutCustomer || owner == NoteOwner::Unclear;

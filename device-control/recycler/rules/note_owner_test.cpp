@@ -91,8 +91,8 @@ TEST(NoteOwner, ListsOfPayInsNameOnlyTheirOwnNotes) {
     NoteOwner owner;
     std::vector<int> states;  // of the pay-ins that may list them
   } kCases[] = {
-      {Nobody, {0, 1, 2, 3, 4, 5}},       {PayoutCustomer, {}},      {Bank, {}},
-      {EarlierCustomer, {1, 2, 3, 4, 5}}, {NextPayIn, {2, 3, 4, 5}}, {Unclear, {kCashInActive}},
+      {Nobody, {0, 1, 2, 3, 4, 5}},    {PayoutCustomer, {}},      {Bank, {}},
+      {EarlierCustomer, {1, 3, 4, 5}}, {NextPayIn, {2, 3, 4, 5}}, {Unclear, {}},
   };
   for (const auto& [owner, states] : kCases)
     for (int state = kCashInOk; state <= kCashInReset; ++state)
