@@ -574,6 +574,23 @@ TEST_P(Owners, APayInKeepsItsListWhenARetractIntoSlotOrEscrowDoesntBringAllOfItB
   }
 }
 
+// A refused note still lies in the slot.
+TEST_P(Owners, APayInKeepsItsListWhenSomebodyHasTakenNotesOutOfTheEscrow) {
+  for (const int mode : {0, 1, 2}) {
+    start({{keys::kRetract, "dwRetractToCSM", mode}});
+    for (const int command : {305, 1305, 321})
+      for (const char* taken : {"1", "2"}) {
+        SCOPED_TRACE(formatted("%d with mode %d, and %s are taken", command, mode, taken));
+        payIn("100 2 and 0 1");
+        EXPECT_EQ(world->tell(formatted("clear-escrow %s", taken)), taken);
+        EXPECT_EQ(run(command, command == 321 ? Json() : command == 305 || mode == 0 ? kRetractUnit : kEscrow), 0);
+        EXPECT_EQ(payInState(), 4);
+        EXPECT_EQ(terminal.ask(1307)["lpNoteNumberList"], (Json{{{"usNoteID", 1}, {"ulCount", 2}}}));
+        EXPECT_EQ(run(321), 0);
+      }
+  }
+}
+
 // The payout on record was rejected long ago, and no list names the notes in the slot.
 TEST_P(Owners, NotesOfAnInterruptedPayInArentTakenForAnEarlierPayout) {
   for (const bool hasBegun : {true, false}) {

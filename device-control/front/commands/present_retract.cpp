@@ -230,7 +230,9 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   TraceNormal(kTag, "cash-in transaction ended by RETRACT");
   const auto record = view_.now().record;
   found.event = result == xfs::kCimNoItems ? PutAway::Event::FoundNothing : PutAway::Event::Retracted;
-  found.worked = result == 0;
+  // The recycler has settled it when notes of an active one are missing.
+  const bool isIncomplete = before.record->cashIn.status == kCashInActive && record->cashIn.status == kCashInUnknown;
+  found.worked = result == 0 && !isIncomplete;
   const bool leavesThem =
       request.usRetractArea == kToEscrow && (options_.IsRetractToCSM() || options_.IsRetractToCSMMode2());
   found.isListed =

@@ -27,9 +27,11 @@ void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen
   const auto record = context_.units.record().access();
   const bool isActive = record->cashIn.status == kCashInActive, listsSeen = !intoUnits_ && seen;
   const auto found = listsSeen ? *seen : notesGained(*record, before_);
-  // Somebody has emptied the escrow before: the list stays as the proof of what was given.
-  if (found.empty() && (!intoUnits_ || !record->cashIn.notes.empty())) {
-    if (!intoUnits_ && isActive) {  // or the status would still show them there
+  const bool isWhole = notesLess(record->cashIn.notes, found).empty();
+  // Somebody has taken notes out of the escrow before: the list stays as the proof of what was given.
+  if (found.empty() && intoUnits_ && !isWhole) return;  // whoever has asked for the retract sees that by the units
+  if ((found.empty() && !intoUnits_) || (isActive && !isWhole)) {
+    if (isActive) {
       record->cashIn.status = kCashInUnknown;
       record.commit();
     }
@@ -39,7 +41,6 @@ void RetractedDeposit::end(int result, const std::optional<NOTENUMBERLIST>& seen
   // of its own are missing.
   if (!intoUnits_ && !isActive) {
     const auto others = notesLess(found, record->cashIn.notes);
-    const bool isWhole = notesLess(record->cashIn.notes, found).empty();
     if (others.total() != others.countOf(0) || (record->cashIn.status == kCashInUnknown && !isWhole)) return;
   }
   UpdateCashInNotesFromUnits(*record, before_, doubted,
