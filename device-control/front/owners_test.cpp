@@ -276,16 +276,42 @@ TEST_P(Owners, ABundleThatIsTakenBackAtOnceLeavesTheOnesBefore) {
   EXPECT_EQ(presented()["lpDenomination"]["ulAmount"], 2000);
 }
 
+// The pay-in was interrupted, too, so the next one may count both.
+TEST_P(Owners, APayoutThatNoAnswerHasToldIsUnclearOnceAPayInBeginsOverIt) {
+  start();
+  EXPECT_EQ(begin(), 0);
+  world->tell("flip-bit 9 times=always mi=7");
+  EXPECT_EQ(pay(380, false), -14);
+  world->tell("heal");
+  restart();
+  EXPECT_EQ(run(321, kIntoSlot) + begin(), 0);
+  EXPECT_EQ(state(), 3);
+}
+
 TEST_P(Owners, APayoutThatNoAnswerHasToldIsUnclearOnceItIsGiven) {
-  for (const int command : {303, 307}) {
-    start();
-    world->tell("cut-answer 30 times=always mi=7");
-    EXPECT_EQ(pay(380, false), -14);
-    EXPECT_EQ(state(), 2);
-    EXPECT_EQ(run(command, kAnywhere), 0);
-    EXPECT_TRUE(world->take());
-    EXPECT_EQ(state(), 3) << command;
-  }
+  for (const bool restarts : {false, true})
+    for (const int command : {303, 307, 1306}) {
+      SCOPED_TRACE(formatted("%d, after a new start and a reset: %d", command, int{restarts}));
+      start();
+      world->tell("flip-bit 9 times=always mi=7");
+      EXPECT_EQ(pay(380, false), -14);
+      world->tell("heal");
+      EXPECT_EQ(state(), 2);
+      if (restarts) {
+        restart();
+        EXPECT_EQ(run(321, kIntoSlot), 0);
+      }
+      EXPECT_EQ(run(command, kAnywhere), 0);
+      EXPECT_TRUE(world->take());
+      EXPECT_EQ(state(), 3);
+    }
+}
+
+TEST_P(Owners, AResetThatOpensTheShutterItselfDoesntDenyAPayout) {
+  start({common("dwShutterControl4CIM", 1)});
+  EXPECT_EQ(pay(200, false) + run(1313, kIntoSlot), 0);
+  EXPECT_TRUE(world->take());
+  EXPECT_EQ(state(), 3);
 }
 
 // With 1 the service moves the shutter, and would open it over them.
@@ -509,14 +535,25 @@ TEST_P(Owners, APayInWhoseNotesAreRetractedUntoldIsUnclear) {
   }
 }
 
-TEST_P(Owners, APayInThatWasRetractedIntoTheSlotIsUnclearOnceSomeOfItIsTaken) {
-  start({{keys::kRetract, "dwRetractToCSM", 1}});
-  for (const auto& [taken, state] : {std::pair("0", 3), {"1", 4}}) {
-    payIn("100 2");
-    EXPECT_EQ(run(1305, kEscrow) + run(1306), 0);
-    EXPECT_EQ(world->tell(formatted("take-notes %s", taken)), taken);
-    EXPECT_EQ(run(1307) + run(1305, kRetractUnit), 0);
-    EXPECT_EQ(terminal.ask(1307)["wStatus"], state);
+TEST_P(Owners, APayInThatWasRetractedIntoTheSlotIsUnclearOnceItIsGivenOut) {
+  for (const int mode : {1, 2}) {
+    start({{keys::kRetract, "dwRetractToCSM", mode}});
+    for (const int command : {303, 307, 1306})
+      for (const auto& [taken, state] : {std::pair("0", 3), {"1", 4}, {"2", 4}}) {
+        SCOPED_TRACE(formatted("%d with mode %d, and %s are taken", command, mode, taken));
+        payIn("100 2");
+        EXPECT_EQ(run(1305, kEscrow), 0);
+        if (mode == 2) {
+          EXPECT_EQ(run(321, kIntoSlot), 0);
+        }
+        EXPECT_EQ(payInState(), 3);
+        EXPECT_EQ(run(command, kAnywhere), 0);
+        EXPECT_EQ(payInState(), 4);
+        EXPECT_EQ(world->tell(formatted("take-notes %s", taken)), taken);
+        run(1307);
+        EXPECT_EQ(run(1305, kRetractUnit), taken == std::string("2") ? -1316 : 0);
+        EXPECT_EQ(payInState(), state);
+      }
   }
 }
 
@@ -702,7 +739,7 @@ TEST(OneShutter, ThatFallsShutOverAPayoutDoesntDenyIt) {
 
 // No count can tell how many he has, so it stays unclear until the next payout, also when all come back.
 TEST(OneShutter, ThatFallsShutDoesntDenyAPayoutThatNoAnswerHasTold) {
-  for (const int codes : {40, 128}) {
+  for (const auto& [codes, restarts] : {std::pair(40, false), {128, false}, {128, true}}) {
     const auto world = MarskWorld::of(World::kMarskInProcess, {}, codes);
     auto terminal = Terminal::connected("Test");
     EXPECT_EQ(terminal.open(), 0);
@@ -713,6 +750,11 @@ TEST(OneShutter, ThatFallsShutDoesntDenyAPayoutThatNoAnswerHasTold) {
         world->tell("cut-answer 30 times=always mi=7");
         EXPECT_EQ(terminal.result(302, payoutOf(380, "USD", 1, false)), -14);
         world->tell("heal");
+        if (restarts) {
+          world->restartService();
+          terminal = Terminal::connected("Test");
+          EXPECT_EQ(terminal.open(), 0);
+        }
         EXPECT_EQ(state(), 2);
         world->tell("shutter falls-shut");
         world->tell(formatted("grab-notes %d", grabbed));
@@ -815,6 +857,45 @@ TEST(OneShutter, DoesntDenyALaterBundleThatNoAnswerHasTold) {
     world->tell("shutter works");
     EXPECT_EQ(terminal.result(321), 0);
   }
+}
+
+// Its record knows only the first bundle then.
+TEST(KilledService, DoesntDenyALaterBundle) {
+  constexpr int kNotes = 20;
+  const auto world =
+      MarskWorld::of(World::kMarskOnBus, {common("dwEnableSubDispense", 1), common("dwMaxDispenseCount", kNotes)}, 128);
+  auto terminal = Terminal::connected("Test");
+  const auto kill = [&] {
+    world->killService();
+    world->tell("heal");
+    world->startService();
+    terminal = Terminal::connected("Test");
+    EXPECT_EQ(terminal.open(), 0);
+  };
+  const auto state = [&] { return terminal.ask(309, kAnywhere)["wPresentState"].get<int>(); };
+  EXPECT_EQ(terminal.open(), 0);
+  for (const int command : {303, 307, 1306})
+    for (const bool isKilledTwice : {false, true}) {
+      SCOPED_TRACE(formatted("%d, killed %s", command, isKilledTwice ? "before it, too" : "as the shutter opens"));
+      const auto paying = terminal.request({{"do", "execute"}, {"command", 302}, {"in", payoutOf(4000, "USD")}});
+      EXPECT_TRUE(terminal.hears("311 2000"));
+      world->tell(isKilledTwice ? "silent times=always mi=7" : "flip-bit 9 times=always mi=7");
+      EXPECT_TRUE(world->take());
+      if (isKilledTwice) {
+        EXPECT_TRUE(eventually([&] { return world->places().slot == kNotes; }));
+        kill();
+      } else {
+        EXPECT_EQ(terminal.answer(paying)["result"], -14);
+        world->tell("heal");
+      }
+      EXPECT_EQ(state(), 1);
+      world->tell("silent times=always mi=E");
+      terminal.request({{"do", "execute"}, {"command", command}, {"in", kAnywhere}});
+      EXPECT_TRUE(eventually([&] { return world->places().shutterOpen; }));
+      kill();
+      EXPECT_EQ(state(), 3);
+      EXPECT_EQ(terminal.result(321), 0);
+    }
 }
 
 // Those that a retract has left in the escrow come back along with them.

@@ -4,6 +4,7 @@
 // notes lie in the escrow it is active or unknown, never ended: the next customer would pay in on top.
 #include <algorithm>
 
+#include "device-control/front/commands/dispense.h"
 #include "device-control/front/commands/insertion.h"
 #include "device-control/front/commands/removal.h"
 #include "device-control/front/device.h"
@@ -173,6 +174,8 @@ ServiceReply CQelVornDev::OnCimCashInStart(const WFSCIMCASHINSTART& request) {
   if (const int result = refusal(parts_, kCim, request.fwInputPosition); result != 0)
     return refuse(result, "Not supported Input position");
   if (!canWork(view_.now().status.acceptor)) return refuse(xfs::kHardwareError, "Accepting is impossible");
+  // What a reset has left to be counted may be a payout of an earlier run, and whoever pays in can reach it.
+  if (position_.isLeftToCount() && !expectGiven(parts_, position_.owner())) return xfs::kInternalError;
   const int result = recycler_->CashInStart(request.bUseRecycleUnits);
   if (result != 0) return result;
   if (!recycler_->SetCashInStatus(kCashInActive, xfs::kCimCashInStart))

@@ -25,9 +25,10 @@ ServiceReply replyOf(Payment payment);
 // One way from the cassettes to the slot, with its retries: the notes of the bundle, or else those of the request.
 Payment payOut(const FrontParts& parts, const WFSCDMDISPENSE& request, const std::optional<Bundle>& bundle);
 
-// Before the shutter opens over a payout: should the process end meanwhile, the record must not say that the customer
-// has nothing. False: it can't be written, and the shutter must stay closed.
-bool expectPresented(const FrontParts& parts);
+// Before the shutter opens over notes of this owner. Should the process end meanwhile, the record must neither deny him
+// a payout, nor say that he has lost a pay-in that lies there (dwRetractToCSM). False: it can't be written, and the
+// shutter must stay closed.
+bool expectGiven(const FrontParts& parts, NoteOwner owner);
 // What category 309 tells once the shutter has opened over notes that `mayBePayout`. `before`: its state until then.
 void tellPresented(const FrontParts& parts, NoteOwner owner, PresentState before);
 // The notes that lie behind the shutter are given, and whatever came of it is on record. `isPayout`: those of a payout

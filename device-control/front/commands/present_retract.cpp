@@ -80,14 +80,39 @@ int outcomeOfRetract(const FrontParts& parts, const Side& side, int area, const 
   return side.code(xfs::kItemsTaken);
 }
 
-}  // namespace
+// What an earlier run has left may be more than the record tells, such as a later bundle.
+bool isAllTold(const FrontParts& parts, NoteOwner owner, PresentState before) {
+  return owner == NoteOwner::PayoutCustomer || (before == kPresented && !parts.options.GetEnableSubDispense());
+}
 
-bool expectPresented(const FrontParts& parts) {
-  const auto before = static_cast<PresentState>(int{parts.view.now().record->presentState});
-  if (before == kPresented || parts.recycler.SetPresentStatus(unclearPresent(parts.options), false)) return true;
-  parts.recycler.SetPresentStatus(before, false);
+bool refuseToOpen() {
   TraceError("CQelVornDev::Execute", "The operation record can't be written: the shutter stays closed");
   return false;
+}
+
+// Should the process end meanwhile, the record must not say that the customer has nothing of it.
+bool expectPresented(const FrontParts& parts, NoteOwner owner) {
+  const auto before = static_cast<PresentState>(int{parts.view.now().record->presentState});
+  if ((before == kPresented && isAllTold(parts, owner, before)) ||
+      parts.recycler.SetPresentStatus(unclearPresent(parts.options), false))
+    return true;
+  parts.recycler.SetPresentStatus(before, false);
+  return refuseToOpen();
+}
+
+}  // namespace
+
+bool expectGiven(const FrontParts& parts, NoteOwner owner) {
+  if (mayBePayout(owner) && !expectPresented(parts, owner)) return false;
+  const bool retractsIntoUnits = !parts.options.IsRetractToCSM() && !parts.options.IsRetractToCSMMode2();
+  if (retractsIntoUnits) return true;
+  const auto picture = parts.view.now();
+  auto notes = parts.position.toPutAway(picture);
+  notes.event = PutAway::Event::GivenOut;
+  const auto state = payInStateAfter(picture.record->cashIn, notes);
+  if (!state || parts.recycler.SetCashInStatus(*state, xfs::kCimRetract)) return true;
+  parts.recycler.SetCashInStatus(static_cast<CashInState>(int{picture.record->cashIn.status}), xfs::kCimRetract);
+  return refuseToOpen();
 }
 
 bool isTakenBack(const FrontParts& parts, int result) {
@@ -95,10 +120,7 @@ bool isTakenBack(const FrontParts& parts, int result) {
 }
 
 void tellPresented(const FrontParts& parts, NoteOwner owner, PresentState before) {
-  // What an earlier run has left may be more than the record tells, unless all of it was told already.
-  const bool isKnown =
-      owner == NoteOwner::PayoutCustomer || (before == kPresented && !parts.options.GetEnableSubDispense());
-  parts.recycler.SetPresentStatus(isKnown ? kPresented : unclearPresent(parts.options), false);
+  parts.recycler.SetPresentStatus(isAllTold(parts, owner, before) ? kPresented : unclearPresent(parts.options), false);
 }
 
 int presentNotes(const FrontParts& parts, bool isPayout) {
@@ -106,7 +128,7 @@ int presentNotes(const FrontParts& parts, bool isPayout) {
   auto owner = parts.position.owner();
   if (isPayout && owner == NoteOwner::Nobody) owner = NoteOwner::PayoutCustomer;  // whatever the sensors show
   const auto before = static_cast<PresentState>(int{parts.view.now().record->presentState});
-  if (mayBePayout(owner) && !expectPresented(parts)) return xfs::kInternalError;
+  if (!expectGiven(parts, owner)) return xfs::kInternalError;
   const int result = parts.recycler.Present();
   const auto picture = parts.view.refresh();
   if (isTakenBack(parts, result)) return result;  // the recycler has settled what the customer may have
@@ -124,7 +146,9 @@ int presentNotes(const FrontParts& parts, bool isPayout) {
   const bool outOfReach = result != xfs::kPresentUnknown &&
                           (picture.status.output.shutter == kShutterClosed || result == xfs::kPresentNoItems);
   // What the customer has had within reach before, an earlier bundle or these notes, isn't denied again.
-  if (before == kNotPresented && outOfReach) parts.recycler.SetPresentStatus(kNotPresented, false);
+  // Nor is what an earlier run has left: only a count could tell whether he has caught some.
+  if (before == kNotPresented && outOfReach && owner != NoteOwner::Unclear)
+    parts.recycler.SetPresentStatus(kNotPresented, false);
   return result;
 }
 

@@ -4,6 +4,7 @@
 // and after one that failed notes may still lie in the escrow.
 #include "device-control/front/commands/reset.h"
 
+#include "device-control/front/commands/dispense.h"
 #include "device-control/front/device.h"
 #include "device-control/front/types/cash_units.h"
 #include "device-control/support/xfs_codes.h"
@@ -93,6 +94,7 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
   if (result != 0 || !cashIn || target.unit != 0 || target.keepsShutterClosed ||
       !CustomerPosition::isShutterOurs(parts.options))
     return result;
+  if (!expectGiven(parts, parts.position.owner())) return xfs::kInternalError;
   result =
       TraceFailure(tagOf(side), "Failed to OpenShutter with return %d", parts.recycler.OpenShutter(kHandBack, false));
   if (result == 0) parts.position.leaveToCustomer();

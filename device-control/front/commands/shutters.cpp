@@ -45,22 +45,23 @@ int openShutter(const FrontParts& parts, const Side& side, int position) {
   // A payout that waits for its 303 is the customer's from here on, too.
   const auto owner = parts.position.owner();
   const auto state = static_cast<PresentState>(int{before.record->presentState});
-  const bool isPayout = mayBePayout(owner) && holdsNotes(before.status.output);
-  const bool presents = isPayout && state == kNotPresented;
-  if (presents && !expectPresented(parts)) return xfs::kInternalError;
+  const bool givesNotes = holdsNotes(before.status.output);
+  if (givesNotes && !expectGiven(parts, owner)) return xfs::kInternalError;
   parts.position.takeOver();
   const int result =
       side.service == Service::Cim ? openForCashIn(parts, before) : parts.recycler.OpenShutter(kPlainMove, false);
   if (result == 0) {
     // After a crash in a pay-in 1306 may also give its notes back: that stays unclear.
-    if (side.service == Service::Cim || !holdsNotes(before.status.output)) return 0;
-    if (isPayout && state != kPresentUnknown) tellPresented(parts, owner, state);
+    if (side.service == Service::Cim || !givesNotes) return 0;
+    if (mayBePayout(owner) && state != kPresentUnknown) tellPresented(parts, owner, state);
     parts.position.watch(owner);
     return 0;
   }
   const auto status = parts.view.refresh().status;
-  if (holdsNotes(before.status.output) && status.output.shutter == kShutterOpen) parts.position.watch(owner);
-  if (presents && result != xfs::kPresentUnknown && status.output.shutter == kShutterClosed)
+  if (givesNotes && status.output.shutter == kShutterOpen) parts.position.watch(owner);
+  // Of what an earlier run has left, only a count could tell whether he has caught some.
+  const bool waited = givesNotes && owner == NoteOwner::PayoutCustomer && state == kNotPresented;
+  if (waited && result != xfs::kPresentUnknown && status.output.shutter == kShutterClosed)
     parts.recycler.SetPresentStatus(kNotPresented, false);
   if (result == kReadyFailed) return xfs::kHardwareError;
   return status.device != kDeviceOffline && status.output.shutter != kShutterOpen ? side.code(xfs::kShutterNotOpen)

@@ -64,8 +64,8 @@ int Dispenser::Dispense(const NoteCounts& requested, bool continuation, Delivere
                             .continuation = continuation,
                             .prepared = state_.dispensePrepared};
   int result = TraceFailure(kTag, "Fail to _Dispense with return=%d", deliver(order, delivered));
-  if (laterBundle_ && delivered.amount == 0) laterBundle_.reset();                    // it has been cleared away
-  if (result == xfs::kSoftwareError || result == xfs::kInternalError) return result;  // nothing was sent
+  if (laterBundle_ && delivered.amount == 0 && !state_.waiting.isUntold) laterBundle_.reset();  // it was cleared away
+  if (result == xfs::kSoftwareError || result == xfs::kInternalError) return result;            // nothing was sent
   if (const int checked =
           TraceFailure(kTag, "Failed to CheckCashUnitInop with error=%d", checks_.CheckCashUnitInop(true)))
     result = checked;

@@ -36,6 +36,7 @@ std::optional<CashInState> payInStateAfter(const CashInStatus& payIn, const PutA
   const auto when = [](bool changes, CashInState state) { return changes ? std::optional(state) : std::nullopt; };
   switch (notes.event) {
     case PutAway::Event::Due: return when(was == kCashInRolledBack && mayBeGivenBack(notes), kCashInUnknown);
+    case PutAway::Event::GivenOut: return when(was == kCashInRetracted && mayBeGivenBack(notes), kCashInUnknown);
     case PutAway::Event::TakenAlong: return when(isActive, kCashInUnknown);
     // An active one is ended by the command that has asked for the retract.
     case PutAway::Event::Listed: return when(!isActive || !notes.intoUnits, kCashInRetracted);

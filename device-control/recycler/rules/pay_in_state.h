@@ -9,6 +9,7 @@
 struct PutAway {
   enum class Event {
     Due,                   // the notes in the slot are next: it is told before they move, so that a kill denies nothing
+    GivenOut,              // the shutter opens over them: it is told before, too
     TakenAlong,            // those in the escrow went with others, and no list says what was whose
     Listed,                // a retract has worked, and the list was made of what it has brought back
     RetractedByDispenser,  // 305 has ended
