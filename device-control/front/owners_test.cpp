@@ -937,6 +937,37 @@ TEST(OneShutter, ThatFallsShutDoesntDenyAPayoutWhenTheAnswerToARetractOfAPayInIs
   EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 3);
 }
 
+// The reset brings back what the reject has left behind.
+TEST(OneShutter, ThatFallsShutLeavesAPayoutUnclearOnlyWhenANoteIsMissingAfterAllTries) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  for (const char lost : {'A', 'B'})
+    for (const int held : {0, 1}) {
+      EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);
+      EXPECT_EQ(world->tell("insert-notes 50 2"), "2");
+      EXPECT_EQ(terminal.result(1307) + terminal.result(1302), 0);
+      world->tell("shutter falls-shut");
+      world->tell(formatted("hold-notes %d", held));
+      EXPECT_EQ(terminal.result(302, payoutOf(380, "USD")), -14);
+      world->tell(formatted("cut-answer 30 times=always mi=%c", lost));
+      EXPECT_EQ(terminal.result(304), -14);
+      world->tell("heal");
+      world->tell("shutter works");
+      EXPECT_EQ(terminal.result(321), 0);
+      EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], held == 0 ? 2 : 3) << lost;
+    }
+
+  world->tell("shutter falls-shut");
+  world->tell("hold-notes 1");
+  EXPECT_EQ(terminal.result(302, payoutOf(380, "USD")), -14);
+  world->tell("fail-next A 123456");
+  EXPECT_EQ(terminal.result(304), -14);
+  world->tell("fill 5 40");
+  EXPECT_EQ(terminal.result(321), 0);
+  EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 3) << "others' notes don't make up for the missing one";
+}
+
 // The application closes it only after a 1306 that has worked.
 TEST(OneShutter, ClosesBehindACustomerWhoseNotesNobodyHasLeftToHim) {
   const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);

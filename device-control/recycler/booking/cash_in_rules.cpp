@@ -23,6 +23,16 @@ constexpr std::pair<Sensor, Sensor> kSlotPairs[] = {
     {{2, 5}, {2, 6}}, {{2, 6}, {2, 7}}, {{3, 0}, {2, 5}}, {{3, 1}, {2, 7}}, {{2, 0}, {2, 3}}, {{2, 1}, {2, 3}},
     {{2, 2}, {2, 3}}, {{2, 0}, {2, 4}}, {{2, 1}, {2, 4}}, {{2, 2}, {2, 4}}};
 
+// The units whose lists name each note once. A mirror shows the notes of its cassette, and outside P6 mode the retract
+// unit's list names those of the forgery unit.
+std::vector<std::size_t> eachOnce(const OPERATIONINFO& record, bool withForgeryUnit) {
+  const UnitRoles roles(record);
+  std::vector<std::size_t> shown{0, 1, 2, 3, 4, kRetractUnit};
+  if (!roles.mirrored()) shown.push_back(kRejectUnit);
+  if (roles.p6() && withForgeryUnit) shown.push_back(kForgeryUnit);
+  return shown;
+}
+
 // By note ID, over these units together: the modes move notes between the lists of units that share a box.
 NOTENUMBERLIST gainOf(const std::vector<std::size_t>& places, const PhysicalUnits& before, const PhysicalUnits& now) {
   NOTENUMBERLIST had, have;
@@ -154,14 +164,14 @@ std::optional<std::string_view> failureOf(const EscrowEnd& end) {
   return {};
 }
 
-// A mirror shows the notes of its cassette, and outside P6 mode the retract unit's list names those of the forgery
-// unit.
 NOTENUMBERLIST notesGained(const OPERATIONINFO& record, const PhysicalUnits& before, bool withForgeryUnit) {
-  const UnitRoles roles(record);
-  std::vector<std::size_t> shown{0, 1, 2, 3, 4, kRetractUnit};
-  if (!roles.mirrored()) shown.push_back(kRejectUnit);
-  if (roles.p6() && withForgeryUnit) shown.push_back(kForgeryUnit);
-  return gainOf(shown, before, record.physicalUnits);
+  return gainOf(eachOnce(record, withForgeryUnit), before, record.physicalUnits);
+}
+
+std::int64_t notesInUnits(const OPERATIONINFO& record) {
+  std::int64_t notes = 0;
+  for (const auto place : eachOnce(record, true)) notes += record.physicalUnits[place].noteNumbers.total();
+  return notes;
 }
 
 void UpdateCashInNotesFromUnits(OPERATIONINFO& record, const PhysicalUnits& before, const NOTENUMBERLIST& doubted,

@@ -73,6 +73,8 @@ std::optional<std::string_view> failureOf(const EscrowEnd& end);  // why it has 
 // What the units have gained since `before`, each note once. Only in P6 mode the forgery unit can be left out.
 NOTENUMBERLIST notesGained(const OPERATIONINFO& record, const PhysicalUnits& before, bool withForgeryUnit = true);
 
+std::int64_t notesInUnits(const OPERATIONINFO& record);  // all that their lists name
+
 struct RetractedOptions {
   bool showsDoubted = false;       // dwCashInStatusWithP6
   bool unknownAreRefused = false;  // dwUpdateUnknownNoteToRefused

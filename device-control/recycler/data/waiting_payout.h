@@ -16,6 +16,7 @@
 #pragma once
 
 #include <numeric>
+#include <optional>
 
 #include "device-control/recycler/data/bill_recycler.h"
 
@@ -25,7 +26,12 @@ struct WaitingPayout {
   bool isDoubted = false;  // a shutter has failed over them: he may have got hold of some
   bool isGiven = false;    // it has even moved, they are gone, or a count has begun: he may have some until that ends
   int toldBefore = kNotPresented;  // the present state as they came there
-  std::int64_t uncounted = 0;      // of the escrow: a try to take them back has failed, and may have moved these
+  // All tries to take them back count together, since a lost answer is booked with a later one.
+  struct Tries {
+    std::int64_t takenIn;                  // by the units, before the first of them
+    std::optional<std::int64_t> inEscrow;  // then; nothing: nobody knows
+  };
+  std::optional<Tries> tries{};  // until one has worked
   bool isUnseen = false;  // on record since an earlier run: until the device tells its slot, or a command moves them
 
   bool hasNotes() const { return notes != NoteCounts(); }

@@ -39,6 +39,10 @@ int Depositor::CashInStart(bool useRecycleUnits) {
     TraceError("CMarsk::CashInStart", "The record can't be written: no notes are taken");
     return xfs::kInternalError;
   }
+  // Its notes must not make up for those of a payout that are missing.
+  auto& waiting = state_.waiting;
+  if (!waiting.isDoubted) waiting.tries.reset();
+  if (waiting.tries) waiting.tries->inEscrow.reset();
   state_.cashInOpen = true;
   state_.cashIn.accepted = {};
   state_.cashIn.retracted.reset();

@@ -56,12 +56,10 @@ int Recovery::Reject(const RecoveryOptions& options) {
   const auto before = units_.table();
   const auto expected = expectWaiting();
   const int result = rejectNotes(options);
-  const auto back = notesGained(*units_.record().access(), before).total();
   if (result == 0) {
+    const auto back = units_.takenIn() - expected.tries.takenIn;
     judgeWaiting(expected, back);
     forgetWaiting(back);
-  } else {
-    state_.waiting.uncounted = expected.inEscrow.value_or(0) - back;
   }
   serials_.ReportRejectedNoteValues(before);
   return result;
@@ -103,12 +101,11 @@ int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& opti
     deposit.end(result, seenInEscrow_);
   }
   if (result == 0) {
-    const auto back = plan.way == Way::ToArea ? notesGained(*units_.record().access(), before) : seenInEscrow_;
-    judgeWaiting(expected, back ? back->total() : 0);
-    if (plan.way != Way::BackToSlot) forgetWaiting(back ? back->total() : 0);
-    if (plan.way == Way::StayInEscrow && back) state_.cashIn.retracted = back->total();
-  } else {
-    state_.waiting.uncounted = expected.inEscrow.value_or(0) - notesGained(*units_.record().access(), before).total();
+    const auto outside = plan.way != Way::ToArea && seenInEscrow_ ? seenInEscrow_->total() : 0;
+    const auto back = units_.takenIn() - expected.tries.takenIn + outside;
+    judgeWaiting(expected, back);
+    if (plan.way != Way::BackToSlot) forgetWaiting(back);
+    if (plan.way == Way::StayInEscrow && seenInEscrow_) state_.cashIn.retracted = outside;
   }
   serials_.ReportRejectedNoteValues(before);
   // Notes may have stopped anywhere: the next retract or reset begins with an initialise.
@@ -126,12 +123,11 @@ std::optional<std::int64_t> Recovery::countedInEscrow() const {
 // A shutter has failed over them. Until they are counted, the record must not deny that the customer has some: the
 // service may be killed.
 Recovery::Expected Recovery::expectWaiting() {
-  // Those of a lost answer are counted along with the next one, and must not make up for a missing note.
-  auto inEscrow = countedInEscrow();
-  if (inEscrow) inEscrow = std::max(*inEscrow, state_.waiting.uncounted);
+  if (!state_.waiting.tries) state_.waiting.tries = {units_.takenIn(), countedInEscrow()};
   state_.waiting.isUnseen = false;
   const auto record = units_.record().access();
-  const Expected expected{inEscrow, state_.waiting.isGiven ? state_.waiting.toldBefore : int{record->presentState}};
+  const Expected expected{*state_.waiting.tries,
+                          state_.waiting.isGiven ? state_.waiting.toldBefore : int{record->presentState}};
   if (state_.waiting.isDoubted && expected.presentState == kNotPresented) {
     state_.waiting.isGiven = true;  // when this try fails, the next one goes by the state before it
     record->presentState = unclearPresent(options_);
@@ -140,14 +136,16 @@ Recovery::Expected Recovery::expectWaiting() {
   return expected;
 }
 
-// Fewer have come back than waited when he has got hold of some. Nobody knows what he has then.
+// Fewer have come back than waited when he has got hold of some. Nobody knows what he has then, nor when others have
+// come back with them.
 void Recovery::judgeWaiting(const Expected& expected, std::int64_t back) {
   auto& waiting = state_.waiting;
-  isNoteMissing_ =
-      waiting.isDoubted && (waiting.isUntold || !expected.inEscrow || back < waiting.total() + *expected.inEscrow);
+  const auto inEscrow = expected.tries.inEscrow;
+  isNoteMissing_ = waiting.isDoubted && (waiting.isUntold || !inEscrow || back != waiting.total() + *inEscrow);
+  waiting.tries.reset();
   if (!waiting.isDoubted) return;
   waiting.isGiven = false;
-  if (isNoteMissing_) TraceWarning(kRetract, "Fewer notes have come back than were paid out");
+  if (isNoteMissing_) TraceWarning(kRetract, "Other notes have come back than were paid out");
   const auto record = units_.record().access();
   record->presentState = isNoteMissing_ ? unclearPresent(options_) : expected.presentState;
   record.commit();

@@ -49,7 +49,7 @@ class Recovery {
   int look(std::string_view tag);
   std::optional<std::int64_t> countedInEscrow() const;  // nothing: some lie there that no count has told
   struct Expected {
-    std::optional<std::int64_t> inEscrow;
+    WaitingPayout::Tries tries;
     int presentState;
   };
   Expected expectWaiting();

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "device-control/recycler/booking/cash_in_rules.h"
 #include "device-control/recycler/data/record_trace.h"
 #include "device-control/recycler/rules/note_types.h"
 #include "device-control/recycler/rules/unit_lookup.h"
@@ -110,7 +111,9 @@ void CashUnits::book(const OperationReply& reply, const Movement& movement, cons
   auto& units = record->physicalUnits;
   std::array<std::int64_t, kUnits> before;
   for (std::size_t i = 0; i < kUnits; ++i) before[i] = units[i].ulCount;
+  const auto notesBefore = notesInUnits(*record);
   bookCounts(*record, reply, movement, countOptions(options_), booking_);
+  takenIn_ += notesInUnits(*record) - notesBefore;
   inoperable_.clearWorking(units, before, received_);
   if (more) more(*record);
   mapUnits(*record);

@@ -41,6 +41,8 @@ class CashUnits {
   // Then, and only once, for those that move notes. `more` changes the record in the same commit.
   using Change = std::function<void(OPERATIONINFO&)>;
   void book(const OperationReply& reply, const Movement& movement, const Change& more = {});
+  // All notes that movements have brought into the units, less those that have left them; an operator's don't count.
+  std::int64_t takenIn() const { return takenIn_; }
   void updateStatus(const SensorRecord& sensors) { updateStatus(record_.access(), sensors); }
   void updateStatus(const OperationRecord::Access& record, const SensorRecord& sensors);  // commits, too
   // A cassette is back, and the device hasn't told yet which one it is.
@@ -86,6 +88,7 @@ class CashUnits {
   InoperableCounts inoperable_;
   ApplicationLocks locks_;
   BookingState booking_;
+  std::atomic<std::int64_t> takenIn_ = 0;
   CassetteOptions cassetteOptions_;
   std::bitset<kUnits> unidentified_;  // out since the device last told its cassettes
   bool mapsAnew_ = false;             // at the next refresh
