@@ -117,7 +117,8 @@ int Depositor::CashInEnd() {
 int Depositor::CashInRollBack() {
   state_.items.clear();
   if (const int result = refuseOthersNotes("CMarsk::CashInRollBack")) return releaseDeposits(result);
-  // Notes aren't given back on top of a payout. So one that no answer has told hasn't come out.
+  // Notes aren't given back on top of a payout. So one that no answer has told isn't in the slot: it has never come
+  // out, or somebody has taken it.
   if (!state_.waiting.hasNotes()) state_.waiting = {};
   const int result =
       TraceFailure("CMarsk::CashInRollBack", "Fail to _Rollback with return=%d", commands_.rollBack(CountFor::Deposit));

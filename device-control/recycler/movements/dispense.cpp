@@ -160,8 +160,8 @@ void Dispenser::retractUnpresented() {
 }
 
 // A shutter that has failed may be shut over fewer notes than before. Then nobody denies the payout until they are
-// counted. No count could clear an untold payout, so it isn't doubted: he may have some of it unless a failed shutter
-// tells that it hasn't moved.
+// counted: it is marked as doubted. No count could clear an untold payout, so that one needs no mark. Its state is told
+// as unclear at once, unless a failed shutter tells that it hasn't moved.
 void Dispenser::bookOpening(ShutterState shutter, bool failed) {
   auto& waiting = state_.waiting;
   const bool isJudged = failed && shutter == kShutterClosed && waiting.mayHaveNotes();
@@ -172,11 +172,11 @@ void Dispenser::bookOpening(ShutterState shutter, bool failed) {
   // A device that has left meanwhile may have shown it.
   if (shutter != kShutterClosed || outcome == OpenOutcome::NotesTaken) laterBundle_.reset();
   bookLaterBundle(false);
-  if ((laterBundle_ || waiting.isUntold) && waiting.isGiven) doubtPresented();
+  if ((laterBundle_ || waiting.isUntold) && waiting.isGiven) tellUnclear();
   waiting.isDoubted = waiting.hasNotes();
 }
 
-bool Dispenser::doubtPresented() {
+bool Dispenser::tellUnclear() {
   const auto record = units_.record().access();
   record->presentState = unclearPresent(options_);
   return record.commit();
@@ -188,7 +188,7 @@ bool Dispenser::expectGiven() {
   const bool isDenied = units_.record().access()->presentState == kNotPresented;
   const bool waits = state_.waiting.mayHaveNotes();
   state_.waiting.isUnseen = false;
-  return !isDenied || !waits || doubtPresented();
+  return !isDenied || !waits || tellUnclear();
 }
 
 Dispenser::Found Dispenser::lookForWaiting() {

@@ -31,7 +31,7 @@ class Dispenser {
   NoteCounts waitingOnRecord() const;
   void retractUnpresented();
   void bookOpening(ShutterState shutter, bool failed);
-  bool doubtPresented();
+  bool tellUnclear();
   bool expectGiven();
   void bookLaterBundle(bool presented);
 
