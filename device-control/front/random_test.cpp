@@ -3,13 +3,14 @@
 //
 // A failure names its site and seed. By hand, with as many days as one likes:
 //
-//   QEL_SEED=17 QEL_DAYS=200 QEL_CUSTOMERS=100 front-random-tests --gtest_filter='*Defaults'
+//   QEL_SEED=17 QEL_DAYS=200 QEL_CUSTOMERS=100 front-random-tests --gtest_filter='*EachCustomer/Defaults'
 //
-// The application puts away what a crash or a forgotten pay-in has left, before the next customer comes. With
-// QEL_CARELESS=1 it doesn't: then some lists of pay-ins still go wrong.
+// In the first kind of days the application puts away what a crash or a forgotten pay-in has left, before the next
+// customer comes. With QEL_CARELESS=1 it doesn't: then some lists of pay-ins still go wrong. In the second kind,
+// '*InAnyOrder/*', it does whatever is possible.
 #include <gtest/gtest.h>
 
-#include "device-control/front/testing/random_day.h"
+#include "device-control/front/testing/any_order_day.h"
 #include "device-control/support/keys.h"
 
 namespace {
@@ -19,6 +20,7 @@ constexpr int kCustomers = 10;
 #else
 constexpr int kCustomers = 60;
 #endif
+constexpr int kCustomersInAnyOrder = 12;
 
 int numberIn(const char* variable, int otherwise) {
   const char* text = std::getenv(variable);
@@ -48,16 +50,21 @@ const Site kSites[] = {
      .settings = {{keys::kCommon, "dwAutoRetract", 1}, {keys::kShutter, "dwShutterLockCheckInPresent", 1}}},
 };
 
-class Days : public testing::TestWithParam<Site> {};
-
-TEST_P(Days, TellTheTruthOfEachCustomer) {
-  const int first = numberIn("QEL_SEED", 1), days = numberIn("QEL_DAYS", 1),
-            customers = numberIn("QEL_CUSTOMERS", kCustomers);
-  for (int seed = first; seed < first + days && !HasFailure(); ++seed) {
-    SCOPED_TRACE(formatted("%s, QEL_SEED=%d", GetParam().name, seed));
-    RandomDay(GetParam(), static_cast<unsigned>(seed)).run(customers);
+class Days : public testing::TestWithParam<Site> {
+ protected:
+  template <class Day>
+  static void play(int customersOfEach) {
+    const int first = numberIn("QEL_SEED", 1), days = numberIn("QEL_DAYS", 1),
+              customers = numberIn("QEL_CUSTOMERS", customersOfEach);
+    for (int seed = first; seed < first + days && !HasFailure(); ++seed) {
+      SCOPED_TRACE(formatted("%s, QEL_SEED=%d", GetParam().name, seed));
+      Day(GetParam(), static_cast<unsigned>(seed)).run(customers);
+    }
   }
-}
+};
+
+TEST_P(Days, TellTheTruthOfEachCustomer) { play<RandomDay>(kCustomers); }
+TEST_P(Days, TellTheTruthInAnyOrder) { play<AnyOrderDay>(kCustomersInAnyOrder); }
 
 INSTANTIATE_TEST_SUITE_P(Random, Days, testing::ValuesIn(kSites),
                          [](const auto& each) { return std::string(each.param.name); });

@@ -45,12 +45,15 @@ void NoteOwners::follow() {
                           .level = note.note.level,
                           .owner = paidIn ? customer_ : kBank,
                           .payout = paidIn ? 0 : customer_,
-                          .giver = paidIn ? customer_ : 0};
+                          .giver = paidIn ? customer_ : 0,
+                          .payIn = paidIn ? payIn_ : 0};
         auto& seen = notes_.try_emplace(note.serial, fresh).first->second;
         if (seen.place == Place::Hand) {  // it has fallen back
           seen.finder = customer_;
           if (seen.taker != customer_) seen.owner = kBank;
+          seen.payIn = payIn_;
         }
+        seen.isBack |= seen.place == Place::Inside && place == Place::Slot;
         seen.place = place;
         if (!open || place != Place::Slot) continue;
         seen.reached = true;

@@ -22,6 +22,16 @@ class NoteOwners {
   // What lies in the units, or was taken, is nobody's business in the pay-in that begins.
   void beginPayIn();
 
+  // What is put in from now on counts for this pay-in; 0: for none yet. So do those in the slot that `others` names.
+  template <class Condition>
+  void countFor(int payIn, const Condition& others) {
+    const std::lock_guard lock(mutex_);
+    follow();
+    payIn_ = payIn;
+    for (auto& [serial, note] : notes_)
+      if (note.place == Place::Slot && others(note)) note.payIn = payIn;
+  }
+
   void look();  // after each command of the host
 
   int putIn(const std::vector<SimulatedMarsk::Bundle>& bundles);  // how many notes went in
@@ -45,7 +55,9 @@ class NoteOwners {
     int finder = kBank;    // he and those after him found it at the open shutter
     int payout = 0;        // the customer that it was paid out to
     int giver = 0;         // who has put it in first
+    int payIn = 0;         // the one that it counts for, where a day numbers them
     bool reached = false;  // it lay at an open shutter
+    bool isBack = false;   // it has come into the slot from inside
     Place place = Place::Slot;
     int taker = 0;  // who has it in his hand
   };
@@ -78,6 +90,6 @@ class NoteOwners {
 
   SimulatedMarsk& machine_;
   mutable std::mutex mutex_;  // guards what follows; taken before the machine's
-  int customer_ = kBank;
+  int customer_ = kBank, payIn_ = 0;
   std::map<std::string, Owned> notes_;  // by their serial numbers
 };

@@ -8,7 +8,7 @@ using Place = NoteOwners::Place;
 
 namespace {
 
-constexpr std::size_t kStories = 4;
+constexpr std::size_t kStories = 12;
 constexpr int kValues[] = {100, 50, 20, 10, 5};
 
 // A program beside the application.
@@ -45,14 +45,18 @@ void RandomDay::run(int customers) try {
 } catch (const Over&) {
 }
 
-void RandomDay::serve() {
-  const int killsBefore = kills_;
+void RandomDay::greet() {
   owners_.nextCustomer();
   if (stories_.size() == kStories) stories_.erase(stories_.begin());
   stories_.push_back(formatted("\ncustomer %d:", owners_.customer()));
   takes_ = !oneIn(5);
   most_ = oneIn(4) ? static_cast<std::size_t>(below(3)) : kAll;
   adds_ = oneIn(2) ? 0 : kValues[below(std::size(kValues))];
+}
+
+void RandomDay::serve() {
+  const int killsBefore = kills_;
+  greet();
   const bool paysOut = oneIn(2);
   const int settled = paysOut ? 1307 : 309;  // what it tells of earlier customers is none of his business
   const Json before = isHouseClear() ? toldBy(settled) : Json();
@@ -68,13 +72,18 @@ void RandomDay::serve() {
   if (oneIn(10)) connect();
 }
 
+RandomDay::Json RandomDay::newPayout() {
+  const Json money{{"cCurrencyID", "USD"}, {"ulAmount", 5 * (1 + below(60))}};
+  return {{"usMixNumber", 1}, {"bPresent", !oneIn(4)}, {"lpDenomination", money}};
+}
+
 // A payout, and what an application tries when it doesn't go as it should.
 void RandomDay::payOut() {
-  const Json money{{"cCurrencyID", "USD"}, {"ulAmount", 5 * (1 + below(60))}};
-  const bool presents = !oneIn(4);
+  const Json payout = newPayout(), &money = payout["lpDenomination"];
+  const bool presents = payout["bPresent"];
   isGiven_ = true;
   if (oneIn(3)) trouble("7EFKAB");
-  const auto id = request(302, {{"usMixNumber", 1}, {"bPresent", presents}, {"lpDenomination", money}});
+  const auto id = request(302, payout);
   if (oneIn(25)) return connect();
   if (oneIn(15)) terminal_.request({{"do", "cancel"}, {"request", id}});
   auto result = attend(id);
@@ -115,11 +124,7 @@ void RandomDay::payIn() {
   if (oneIn(3)) trouble("234EFAB");
   for (int bundles = 1 + below(2); bundles > 0; --bundles)
     if (!count()) return;
-  if (oneIn(30)) {
-    say("(the escrow is emptied by hand)");
-    owners_.emptyEscrow();
-    troubled_ = true;
-  }
+  if (oneIn(30)) emptyEscrow();
   switch (below(8)) {
     case 0: return connect();
     case 1: retract(1305); return;
@@ -190,7 +195,7 @@ void RandomDay::tidy() {
 }
 
 std::int64_t RandomDay::request(int command, const Json& in, int timeout) {
-  say(std::to_string(command));
+  say(std::to_string(command) + (in.empty() ? "" : in.dump()));
   if (command == 303 || command == 307 || command == 1306) denied_ = 0;  // he may reach it now
   return running_ = terminal_.request({{"do", "execute"}, {"command", command}, {"in", in}, {"timeout", timeout}});
 }
@@ -270,6 +275,10 @@ void RandomDay::takeHis() {
   if (notes == 0 && !adds) return;
   say(formatted("(takes %d%s)", notes, adds ? formatted(", adds a %d", adds_) : ""));
   takes_ = most_ == kAll;
+  checkHanded();
+}
+
+void RandomDay::checkHanded() {
   const int others = owners_.amountWhere([now = owners_.customer()](const auto& note) {
     return note.place == Place::Hand && note.taker == now && !note.isOf(now);
   });
@@ -281,6 +290,12 @@ void RandomDay::trouble(std::string_view commands) {
   say("{" + what + "}");
   troubled_ = true;
   losesAnswers_ |= what.ends_with("is lost");
+}
+
+void RandomDay::emptyEscrow() {
+  say("(the escrow is emptied by hand)");
+  owners_.emptyEscrow();
+  troubled_ = true;
 }
 
 void RandomDay::refuse(char command) {

@@ -3,7 +3,7 @@
 // who came earlier.
 //
 // The application is careful, but it may vanish at any time: it gives nobody what may be another one's, and pays in
-// only when the service has agreed to it.
+// only when the service has agreed to it. That of an `AnyOrderDay` isn't.
 #pragma once
 
 #include "device-control/front/testing/mortal_service.h"
@@ -13,18 +13,20 @@
 class RandomDay {
  public:
   RandomDay(const Site& site, unsigned seed);
-  ~RandomDay() { service_.stop(); }  // before those that it tells of its commands
+  virtual ~RandomDay() { service_.stop(); }  // before those that it tells of its commands
 
   void run(int customers);  // ends early when something is wrong
 
- private:
+ protected:
   using Json = Terminal::Json;
   using Result = std::optional<int>;  // nothing: the service was killed meanwhile, and runs again
 
   int below(int limit) { return static_cast<int>(random_() % static_cast<unsigned>(limit)); }
   bool oneIn(int many) { return below(many) == 0; }
 
-  void serve();
+  virtual void serve();
+  void greet();      // the next customer comes
+  Json newPayout();  // what 302 is asked for
   void payOut();
   void payIn();
   Result count();
@@ -42,13 +44,16 @@ class RandomDay {
   static constexpr std::size_t kAll = SIZE_MAX;
   void act();  // what the customer does while the application waits
   void takeHis();
+  virtual void checkHanded();
   void trouble(std::string_view commands);
   void refuse(char command);  // once, by the device
+  void emptyEscrow();         // an operator does
   bool hasPaidOut() const;    // notes have left the cassettes for this customer
   NoteOwners::Kinds kindsIn(NoteOwners::Place place) const;
 
   // random_truth.cpp
   void checkPayout();
+  bool isPayoutCounted() const;
   void checkPayIn();
   void checkCounts();
   bool isHouseClear();        // nothing is left of earlier customers, and the device is in order

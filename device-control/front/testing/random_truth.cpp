@@ -49,11 +49,7 @@ void RandomDay::checkPayout() {
       owners_.countWhere([&](const auto& note) { return isOfIt(note) && !note.reached && note.place == Place::Slot; });
   if (state == 2 && amount == 0 && payout_ != now && !waits) payout_ = 0;  // a new one has begun
   if (payout_ == 0) return;
-  // Some devices don't tell that a shutter has moved: only the count of what is left does.
-  const bool isCounted = tellsMoves_ || owners_.countWhere([&](const auto& note) {
-    return isOfIt(note) && note.place == Place::Slot;
-  }) == 0;
-  if ((state == 1 && amount != reached) || (state == 2 && reached != 0 && isCounted))
+  if ((state == 1 && amount != reached) || (state == 2 && reached != 0 && isPayoutCounted()))
     wrong(formatted("309 tells state %d and %d, but %d lay within reach of customer %d", state, amount, reached,
                     payout_));
 
@@ -68,6 +64,12 @@ void RandomDay::checkPayout() {
     denied_ = payout_;
   else if (denied_ == payout_ && reached == 0 && !waits)
     wrong(formatted("309 tells state %d of customer %d, who has reached nothing since it was 2", state, payout_));
+}
+
+// Some devices don't tell that a shutter has moved: only the count of what is left does.
+bool RandomDay::isPayoutCounted() const {
+  return tellsMoves_ ||
+         owners_.countWhere([&](const auto& note) { return note.payout == payout_ && note.place == Place::Slot; }) == 0;
 }
 
 void RandomDay::checkPayIn() {
