@@ -918,45 +918,30 @@ TEST(OneShutter, ThatFallsShutDoesntDenyAPayoutWhileAnEarlierOneLiesInTheEscrow)
   }
 }
 
-// Its count comes along with that of the next try.
-TEST(OneShutter, ThatFallsShutDoesntDenyAPayoutWhenTheAnswerToARetractOfAPayInIsLost) {
-  const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);
-  auto terminal = Terminal::connected("Test");
-  EXPECT_EQ(terminal.open(), 0);
-  EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);
-  EXPECT_EQ(world->tell("insert-notes 50 2"), "2");
-  EXPECT_EQ(terminal.result(1307) + terminal.result(1302), 0);
-  world->tell("shutter falls-shut");
-  world->tell("hold-notes 1");
-  EXPECT_EQ(terminal.result(302, payoutOf(380, "USD")), -14);
-  world->tell("cut-answer 30 times=always mi=B");
-  EXPECT_EQ(terminal.result(304), -14);
-  world->tell("heal");
-  EXPECT_NE(terminal.result(303, kAnywhere), 0);
-  EXPECT_EQ(terminal.result(304), 0);
-  EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], 3);
-}
-
-// The reset brings back what the reject has left behind.
+// The next try brings back what the reject has left behind, and tells what its lost answer didn't.
 TEST(OneShutter, ThatFallsShutLeavesAPayoutUnclearOnlyWhenANoteIsMissingAfterAllTries) {
   const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);
   auto terminal = Terminal::connected("Test");
   EXPECT_EQ(terminal.open(), 0);
-  for (const char lost : {'A', 'B'})
-    for (const int held : {0, 1}) {
-      EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);
-      EXPECT_EQ(world->tell("insert-notes 50 2"), "2");
-      EXPECT_EQ(terminal.result(1307) + terminal.result(1302), 0);
-      world->tell("shutter falls-shut");
-      world->tell(formatted("hold-notes %d", held));
-      EXPECT_EQ(terminal.result(302, payoutOf(380, "USD")), -14);
-      world->tell(formatted("cut-answer 30 times=always mi=%c", lost));
-      EXPECT_EQ(terminal.result(304), -14);
-      world->tell("heal");
-      world->tell("shutter works");
-      EXPECT_EQ(terminal.result(321), 0);
-      EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], held == 0 ? 2 : 3) << lost;
+  for (const auto& [lost, held, opensAgain] :
+       {std::tuple('A', 0, false), {'A', 1, false}, {'B', 0, false}, {'B', 1, false}, {'B', 1, true}}) {
+    EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);
+    EXPECT_EQ(world->tell("insert-notes 50 2"), "2");
+    EXPECT_EQ(terminal.result(1307) + terminal.result(1302), 0);
+    world->tell("shutter falls-shut");
+    world->tell(formatted("hold-notes %d", held));
+    EXPECT_EQ(terminal.result(302, payoutOf(380, "USD")), -14);
+    world->tell(formatted("cut-answer 30 times=always mi=%c", lost));
+    EXPECT_EQ(terminal.result(304), -14);
+    world->tell("heal");
+    if (opensAgain) {
+      EXPECT_NE(terminal.result(303, kAnywhere), 0);
     }
+    world->tell("shutter works");
+    EXPECT_EQ(terminal.result(opensAgain ? 304 : 321), 0);
+    EXPECT_EQ(terminal.ask(309, kAnywhere)["wPresentState"], held == 0 ? 2 : 3) << lost << opensAgain;
+    EXPECT_EQ(terminal.result(321), 0);
+  }
 
   world->tell("shutter falls-shut");
   world->tell("hold-notes 1");

@@ -38,6 +38,9 @@ class PayInWithMarsk : public testing::TestWithParam<int> {
     return terminal.result(1302);
   }
   Json status() { return terminal.ask(1307); }
+  static std::filesystem::path record() { return CQelVornProperty().GetConfigDir() / "VornOPERATIONINFO.dat"; }
+  // Nothing can be written in its place.
+  static bool spoilRecord() { return std::filesystem::remove(record()) && std::filesystem::create_directory(record()); }
 
   std::unique_ptr<MarskWorld> world;
   Terminal terminal;
@@ -104,17 +107,24 @@ TEST_P(PayInWithMarsk, DoesNotDenyNotesThatAForcedRetractHasFound) {
 
 TEST_P(PayInWithMarsk, TakesNothingWithoutItsRecord) {
   start(World::kMarskInProcess);
-  const auto record = CQelVornProperty().GetConfigDir() / "VornOPERATIONINFO.dat";
-  const auto spoil = [&] { return std::filesystem::remove(record) && std::filesystem::create_directory(record); };
-  ASSERT_TRUE(spoil());
+  ASSERT_TRUE(spoilRecord());
   EXPECT_EQ(begin(), -15);
   EXPECT_EQ(terminal.result(1302), -1326);
 
-  std::filesystem::remove(record);
+  std::filesystem::remove(record());
   EXPECT_EQ(begin(), 0);
-  ASSERT_TRUE(spoil());
+  ASSERT_TRUE(spoilRecord());
   EXPECT_EQ(count("100 3"), -15);
   EXPECT_EQ(world->places().slot, 3);
+}
+
+TEST_P(PayInWithMarsk, StaysRetractedWhenNothingCanBeWrittenBeforeItIsGivenOut) {
+  start(World::kMarskInProcess, {{keys::kRetract, "dwRetractToCSM", 1}});
+  EXPECT_EQ(begin() + count("100 3") + terminal.result(1305, {{"usRetractArea", 4}}), 0);
+  ASSERT_TRUE(spoilRecord());
+  EXPECT_EQ(terminal.result(1306), -15);
+  EXPECT_FALSE(world->places().shutterOpen);
+  EXPECT_EQ(status()["wStatus"], 3);
 }
 
 // Else 1303 would store nothing with 0, and the customer be credited with the list.

@@ -31,6 +31,8 @@ Payment payOut(const FrontParts& parts, const WFSCDMDISPENSE& request, const std
 bool expectGiven(const FrontParts& parts, NoteOwner owner);
 // What category 309 tells once the shutter has opened over notes that `mayBePayout`. `before`: its state until then.
 void tellPresented(const FrontParts& parts, NoteOwner owner, PresentState before);
+// The same when the shutter has failed and is shut over them.
+void tellOutOfReach(const FrontParts& parts, NoteOwner owner, PresentState before);
 // The notes that lie behind the shutter are given, and whatever came of it is on record. `isPayout`: those of a payout
 // that has just worked.
 int presentNotes(const FrontParts& parts, bool isPayout = false);

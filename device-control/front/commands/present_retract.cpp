@@ -123,6 +123,12 @@ void tellPresented(const FrontParts& parts, NoteOwner owner, PresentState before
   parts.recycler.SetPresentStatus(isAllTold(parts, owner, before) ? kPresented : unclearPresent(parts.options), false);
 }
 
+// What the customer has had within reach before, an earlier bundle or these notes, isn't denied again. Nor is what an
+// earlier run has left: only a count could tell whether he has caught some.
+void tellOutOfReach(const FrontParts& parts, NoteOwner owner, PresentState before) {
+  if (before == kNotPresented && owner != NoteOwner::Unclear) parts.recycler.SetPresentStatus(kNotPresented, false);
+}
+
 int presentNotes(const FrontParts& parts, bool isPayout) {
   constexpr auto kTag = "CQelVornDev::OnCdmPresent";
   auto owner = parts.position.owner();
@@ -145,10 +151,7 @@ int presentNotes(const FrontParts& parts, bool isPayout) {
   if (picture.status.output.shutter == kShutterOpen) parts.position.watch(owner);
   const bool outOfReach = result != xfs::kPresentUnknown &&
                           (picture.status.output.shutter == kShutterClosed || result == xfs::kPresentNoItems);
-  // What the customer has had within reach before, an earlier bundle or these notes, isn't denied again.
-  // Nor is what an earlier run has left: only a count could tell whether he has caught some.
-  if (before == kNotPresented && outOfReach && owner != NoteOwner::Unclear)
-    parts.recycler.SetPresentStatus(kNotPresented, false);
+  if (outOfReach) tellOutOfReach(parts, owner, before);
   return result;
 }
 

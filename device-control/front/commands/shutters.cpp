@@ -59,10 +59,8 @@ int openShutter(const FrontParts& parts, const Side& side, int position) {
   }
   const auto status = parts.view.refresh().status;
   if (givesNotes && status.output.shutter == kShutterOpen) parts.position.watch(owner);
-  // Of what an earlier run has left, only a count could tell whether he has caught some.
-  const bool waited = givesNotes && owner == NoteOwner::PayoutCustomer && state == kNotPresented;
-  if (waited && result != xfs::kPresentUnknown && status.output.shutter == kShutterClosed)
-    parts.recycler.SetPresentStatus(kNotPresented, false);
+  if (givesNotes && mayBePayout(owner) && result != xfs::kPresentUnknown && status.output.shutter == kShutterClosed)
+    tellOutOfReach(parts, owner, state);
   if (result == kReadyFailed) return xfs::kHardwareError;
   return status.device != kDeviceOffline && status.output.shutter != kShutterOpen ? side.code(xfs::kShutterNotOpen)
                                                                                   : result;
