@@ -53,6 +53,13 @@ class Owners : public testing::TestWithParam<World::Kind> {
   Json presented() { return terminal.ask(309, kAnywhere); }
   int state() { return presented()["wPresentState"]; }
   int payInState() { return terminal.ask(1307)["wStatus"]; }
+  // A pay-in, whose notes a reset has put away.
+  void interrupt() {
+    payIn("50 1");
+    restart();
+    EXPECT_EQ(run(321), 0);
+    EXPECT_EQ(payInState(), 4);
+  }
   // A payout that couldn't be put away.
   void leaveInEscrow() {
     EXPECT_EQ(pay(200, false), 0);
@@ -121,6 +128,21 @@ TEST_P(Owners, NotesThatWereGivenBackArentPaidInByTheNextCustomer) {
        [&] {
          payIn("0 2");
          restart();
+       }},
+      {"a payout after an interrupted pay-in, a new start and a reset",
+       [&] {
+         interrupt();
+         EXPECT_EQ(pay(200) + run(308), 0);
+         restart();
+         EXPECT_EQ(run(321, kIntoSlot), 0);
+       }},
+      {"a note that was read after an interrupted pay-in, and a reset",
+       [&] {
+         interrupt();
+         const auto reading = terminal.request({{"do", "execute"}, {"command", 1316}, {"timeout", 500}});
+         EXPECT_TRUE(eventually([&] { return world->tell("insert-notes 50 1") == "1"; }));
+         EXPECT_EQ(terminal.answer(reading)["result"], -48);
+         EXPECT_EQ(run(1307) + run(321, kIntoSlot), 0);
        }},
   };
   for (const auto& [way, leave] : kWays) {
@@ -276,16 +298,17 @@ TEST_P(Owners, ABundleThatIsTakenBackAtOnceLeavesTheOnesBefore) {
   EXPECT_EQ(presented()["lpDenomination"]["ulAmount"], 2000);
 }
 
-// The pay-in was interrupted, too, so the next one may count both.
-TEST_P(Owners, APayoutThatNoAnswerHasToldIsUnclearOnceAPayInBeginsOverIt) {
+// An earlier run has left it, and the pay-in that was interrupted, too, may have been something else.
+TEST_P(Owners, APayoutThatNoAnswerHasToldIsntPaidIn) {
   start();
   EXPECT_EQ(begin(), 0);
   world->tell("flip-bit 9 times=always mi=7");
   EXPECT_EQ(pay(380, false), -14);
   world->tell("heal");
   restart();
-  EXPECT_EQ(run(321, kIntoSlot) + begin(), 0);
-  EXPECT_EQ(state(), 3);
+  EXPECT_EQ(run(321, kIntoSlot), 0);
+  EXPECT_EQ(begin(), -1328);
+  EXPECT_EQ(state(), 2);
 }
 
 TEST_P(Owners, APayoutThatNoAnswerHasToldIsUnclearOnceItIsGiven) {

@@ -51,11 +51,9 @@ bool holdsOthersNotes(const FrontParts& parts) {
 // Notes behind the shut shutter that the pay-in would credit to another customer than theirs. Those of a payout that
 // waits may stay there as long as nobody counts.
 int refusalOfOthersNotes(const FrontParts& parts) {
-  const auto picture = parts.view.now();
-  const auto owner = parts.position.owner();
-  const bool mayStay = owner == NoteOwner::Nobody || owner == NoteOwner::NextPayIn || parts.position.isLeftToCount() ||
-                       doesPayoutWait(parts);
-  if (mayStay || isEmpty(picture.status.output) || picture.status.output.shutter != kShutterClosed) return 0;
+  const auto slot = parts.view.now().status.output;
+  const bool mayStay = parts.position.notes().countable == Countable::Now || doesPayoutWait(parts);
+  if (mayStay || isEmpty(slot) || slot.shutter != kShutterClosed) return 0;
   return refuse(xfs::kCimPositionNotEmpty, "Others' items lie in the slot: give them out, or retract them first");
 }
 
@@ -174,8 +172,6 @@ ServiceReply CQelVornDev::OnCimCashInStart(const WFSCIMCASHINSTART& request) {
   if (const int result = refusal(parts_, kCim, request.fwInputPosition); result != 0)
     return refuse(result, "Not supported Input position");
   if (!canWork(view_.now().status.acceptor)) return refuse(xfs::kHardwareError, "Accepting is impossible");
-  // What a reset has left to be counted may be a payout of an earlier run, and whoever pays in can reach it.
-  if (position_.isLeftToCount() && !expectGiven(parts_, position_.owner())) return xfs::kInternalError;
   const int result = recycler_->CashInStart(request.bUseRecycleUnits);
   if (result != 0) return result;
   if (!recycler_->SetCashInStatus(kCashInActive, xfs::kCimCashInStart))

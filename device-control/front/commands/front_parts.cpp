@@ -30,9 +30,8 @@ int refusalOutsideCashIn(const FrontParts& parts, std::string_view tag) {
 int refusalToGather(const FrontParts& parts, std::string_view tag, int area) {
   const auto picture = parts.view.now();
   const bool intoSlot = area == kToSlot || (area == kToEscrow && parts.options.IsRetractToCSM());
-  const auto owner = parts.position.owner();
   if (!intoSlot || isEmpty(picture.status.cashInStacker) ||
-      mayGather(owner, picture.record->cashIn.status, parts.position.isPayInGone()))
+      mayGather(parts.position.notes(), picture.record->cashIn.status))
     return 0;
   return refuse(tag, xfs::kHardwareError, "Others' items lie in the escrow: name a cash unit for all");
 }

@@ -72,11 +72,7 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
   const int area = target.unit == 0 ? kToSlot : target.request.area;
   if (const int result = refusalToGather(parts, tagOf(side), area); result != 0) return result;
   parts.state.resetsIntoCassettes = target.countsAsRetracted;
-  const auto owner = parts.position.owner();
-  const int payIn = before.record->cashIn.status;
-  target.request.ofPayIn = mayBePaidIn(owner, payIn);
-  // After a new start, state 5 may also be that of a pay-in that had ended before a reset.
-  const bool mayCountAgain = isUnfinished(payIn) || (payIn == kCashInReset && owner != NoteOwner::Unclear);
+  target.request.ofPayIn = mayBePaidIn(parts.position.owner(), before.record->cashIn.status);
 
   if (target.unit != 0) expectPutAway(parts);
   parts.position.takeOver();
@@ -86,7 +82,7 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
                          : parts.recycler.Reset(target.mode, target.unit, target.request);
   if (cashIn) tellNotesTakenBack(parts);
   const auto after = parts.view.refresh();
-  if (target.unit == 0 && mayCountAgain) parts.position.leaveToCount();
+  if (target.unit == 0) parts.position.leftByReset();
   if (!hasFoundNotes(parts, side, target, result, before, after)) return result;
 
   TraceNormal(tagOf(side), "Media detected");

@@ -37,68 +37,53 @@ void CustomerPosition::end() {
 }
 
 void CustomerPosition::takeOver() {
-  const bool isSeen = followOwner();
+  const bool isSeen = follow();
   if (isSeen || movedBy_ == 0) movedBy_ = command_;
   if (isSeen) end();
 }
 
 void CustomerPosition::commandEnded() {
-  if (followOwner()) movedBy_ = 0;
+  if (follow()) movedBy_ = 0;
   command_ = 0;
   watchForgottenNotes();
 }
 
-NoteOwner CustomerPosition::owner() {
-  followOwner();
+SlotNotes CustomerPosition::notes() const {
+  const auto picture = view_.now();
+  auto notes = after(notes_, lookAt(picture));
   // Before the device has shown its slot, a payout that nobody has seen counts as lying there.
-  const bool payoutWaits = view_.now().record->presentState == kNotPresented;
-  return owner_.value_or(payoutWaits ? NoteOwner::PayoutCustomer : NoteOwner::Nobody);
+  if (notes.slot.status == kSlotUnknown && picture.record->presentState == kNotPresented)
+    notes.owner = NoteOwner::PayoutCustomer;
+  return notes;
 }
 
-PutAway CustomerPosition::toPutAway(const DeviceView::Picture& picture) {
+PutAway CustomerPosition::toPutAway(const DeviceView::Picture& picture) const {
+  const auto found = notes();
   return {.inSlot = !isEmpty(picture.status.output),
           .inEscrow = !isEmpty(picture.status.cashInStacker),
-          .owner = owner(),
-          .wasShutEmpty = wasShutEmpty_};
+          .owner = found.owner,
+          .isPayInGone = found.isPayInGone};
+}
+
+SlotLook CustomerPosition::lookAt(const DeviceView::Picture& picture) const {
+  return {.slot = picture.status.output,
+          .isEscrowEmpty = isEmpty(picture.status.cashInStacker),
+          .payIn = picture.record->cashIn.status,
+          .command = movedBy_,
+          .payoutOnRecord = mayWait(*picture.record),
+          .customerTakes = watch_ == Watch::Payout};
 }
 
 // False while the device doesn't show its slot.
-bool CustomerPosition::followOwner() {
+bool CustomerPosition::follow(bool leavesThem) {
   const auto picture = view_.now();
-  if (!isSlotKnown(picture)) return false;
-  const auto& slot = picture.status.output;
-  const auto& record = *picture.record;
-  const bool isShutEmpty = isEmpty(slot) && slot.shutter == kShutterClosed;
-  const bool isAllEmpty = isShutEmpty && isEmpty(picture.status.cashInStacker) && slot.transportStatus == kPathEmpty;
-  const bool payInActive = record.cashIn.status == kCashInActive;
-  const auto was = owner_.value_or(isEmpty(slot) ? NoteOwner::Nobody : ownerAtStart(record));
-  const auto owner = ownerAfter(was, {.before = std::exchange(lastSlot_, slot),
-                                      .now = slot,
-                                      .command = movedBy_,
-                                      .isLeftToCount = isLeftToCount_,
-                                      .payInActive = payInActive,
-                                      .payoutOnRecord = mayWait(record),
-                                      .customerTakes = watch_ == Watch::Payout,
-                                      .payInGone = isPayInGone_});
-  owner_ = owner;
-  const bool wasInterrupted = record.cashIn.status == kCashInUnknown || record.cashIn.status == kCashInReset;
-  isLeftToCount_ = !isEmpty(slot) && wasInterrupted && isLeftToCount_;
-  areOlder_ = !isEmpty(slot) && owner != NoteOwner::PayInCustomer && (areOlder_ || !wasInterrupted);
-  const bool mayBePayIns =
-      owner == NoteOwner::PayInCustomer || owner == NoteOwner::EarlierCustomer || owner == NoteOwner::Unclear;
-  isPayInGone_ = isAllEmpty || (isPayInGone_ && !mayBePayIns);
-  const bool givesBack = movedBy_ == xfs::kCimRollBack || owner == NoteOwner::EarlierCustomer || xfs::isReset(movedBy_);
-  if (givesBack)
-    wasShutEmpty_ = false;
-  else if (isShutEmpty)
-    wasShutEmpty_ = true;
-  return true;
+  auto look = lookAt(picture);
+  look.leavesThem = leavesThem;
+  notes_ = after(notes_, look);
+  return isSlotKnown(picture);
 }
 
-void CustomerPosition::leaveToCount() {
-  if (!followOwner() || isEmpty(lastSlot_) || areOlder_) return;
-  isLeftToCount_ = !isFromCassettes(*owner_) && !mayWait(*view_.now().record);
-}
+void CustomerPosition::leftByReset() { follow(true); }
 
 void CustomerPosition::reviewAfterConfiguration() {
   const auto picture = view_.now();
@@ -124,7 +109,7 @@ void CustomerPosition::watch(NoteOwner owner) {
 }
 
 bool CustomerPosition::look() {
-  if (followOwner()) movedBy_ = 0;
+  if (follow()) movedBy_ = 0;
   watchForgottenNotes();
   if (const auto picture = view_.now(); isSlotKnown(picture)) seen_ = picture.record;
   if (watch_ == Watch::PayIn) lookAtPayIn();

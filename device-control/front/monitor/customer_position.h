@@ -7,7 +7,6 @@
 #include <chrono>
 #include <functional>
 #include <memory>
-#include <optional>
 
 #include "device-control/front/monitor/device_view.h"
 #include "device-control/recycler/rules/pay_in_state.h"
@@ -64,12 +63,10 @@ class CustomerPosition {
   bool hasTakenOver() const { return command_ != 0 && movedBy_ == command_; }
   void commandEnded();
 
-  NoteOwner owner();  // of the notes in the slot, as the last view shows it
-  // A reset into the slot has interrupted a pay-in, or found one that was: the next one may count its notes again.
-  void leaveToCount();
-  bool isLeftToCount() const { return isLeftToCount_; }
-  bool isPayInGone() const { return isPayInGone_; }       // as SlotStep::payInGone has it
-  PutAway toPutAway(const DeviceView::Picture& picture);  // all notes outside the units
+  SlotNotes notes() const;  // as the last view shows the slot
+  NoteOwner owner() const { return notes().owner; }
+  void leftByReset();                                           // a reset into the slot has ended
+  PutAway toPutAway(const DeviceView::Picture& picture) const;  // all notes outside the units
 
   // One look by the monitor, or by a payout that comes before it. True when a payout has been taken.
   bool look();
@@ -90,7 +87,8 @@ class CustomerPosition {
 
   // Notes at an open shutter must be watched, also when a command failed halfway or an earlier run has left them.
   void watchForgottenNotes();
-  bool followOwner();
+  SlotLook lookAt(const DeviceView::Picture& picture) const;
+  bool follow(bool leavesThem = false);
 
   void begin(Watch watch);
   void end();
@@ -106,12 +104,7 @@ class CustomerPosition {
   EventQueue& events_;
   const FrontWaits& waits_;
 
-  std::optional<NoteOwner> owner_;  // nothing before the first look
-  DEVICESTATUS::Position lastSlot_;
-  bool wasShutEmpty_ = false;   // since notes were given back: whoever puts some in later is another customer
-  bool isLeftToCount_ = false;  // until the slot is empty, or a pay-in has begun over them
-  bool areOlder_ = false;       // than the interruption of the last pay-in, and so not its own
-  bool isPayInGone_ = false;
+  SlotNotes notes_;  // at the last look
   int command_ = 0;  // that runs
   int movedBy_ = 0;  // the one that has moved notes or shutter since the slot was last seen
 

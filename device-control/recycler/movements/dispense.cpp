@@ -222,7 +222,7 @@ void Dispenser::forgetPutAway() {
 NoteCounts Dispenser::waitingOnRecord() const {
   const auto record = units_.record().access();
   NoteCounts notes{};
-  if (ownerAtStart(*record) != NoteOwner::PayoutCustomer) return notes;
+  if (!mayWait(*record)) return notes;
   const auto& counts = record->presented.counts;
   for (std::size_t i = 0; i < std::min(counts.size(), record->cdmUnits.units.size()); ++i) {
     // Which of several cassettes has given them isn't on record: the first one stands for all.

@@ -8,8 +8,8 @@ constexpr int kCimCreateSignature = 1316;
 
 // Of notes that lie where none were at the last look. What no command has brought there somebody has put in, if he
 // could.
-NoteOwner ownerOfNew(const SlotStep& step) {
-  switch (step.command) {
+NoteOwner ownerOfNew(const SlotNotes& was, const SlotLook& look) {
+  switch (look.command) {
     case xfs::kCdmDispense: return NoteOwner::PayoutCustomer;
     case xfs::kCimCashIn: return NoteOwner::PayInCustomer;
     case xfs::kCdmTestCashUnits:
@@ -18,38 +18,63 @@ NoteOwner ownerOfNew(const SlotStep& step) {
     case xfs::kCimRetract:
     case xfs::kCdmReset:
     case xfs::kCimReset:
-      if (step.payInGone) return NoteOwner::Bank;
-      return step.payoutOnRecord ? NoteOwner::Unclear : NoteOwner::EarlierCustomer;
+      if (was.isPayInGone) return NoteOwner::Bank;
+      return look.payoutOnRecord ? NoteOwner::Unclear : NoteOwner::EarlierCustomer;
     case xfs::kCimRollBack:
     case kCimCreateSignature: return NoteOwner::EarlierCustomer;
     default: break;
   }
-  const bool wasWithinReach = step.before.shutter != kShutterClosed || step.now.shutter != kShutterClosed;
+  const bool wasWithinReach = was.slot.shutter != kShutterClosed || look.slot.shutter != kShutterClosed;
   return wasWithinReach ? NoteOwner::NextPayIn : NoteOwner::Unclear;
+}
+
+NoteOwner ownerAfter(const SlotNotes& was, const SlotLook& look) {
+  if (isEmpty(look.slot)) return look.customerTakes ? NoteOwner::PayoutCustomer : NoteOwner::Nobody;
+  // An earlier run has left them.
+  if (was.slot.status == kSlotUnknown) return look.payoutOnRecord ? NoteOwner::PayoutCustomer : NoteOwner::Unclear;
+  // A payout's customer may still stand there: what comes into the empty slot is his who has paid it in.
+  const bool isPayInBack = look.command == xfs::kCimRollBack && isEmpty(was.slot);
+  const bool isShown = look.command == kCimCreateSignature && was.owner == NoteOwner::NextPayIn;
+  const auto owner = was.owner == NoteOwner::Nobody || isPayInBack || isShown ? ownerOfNew(was, look) : was.owner;
+  const bool payInActive = look.payIn == kCashInActive;
+  if (payInActive && (owner == NoteOwner::NextPayIn || was.countable == Countable::Now))
+    return NoteOwner::PayInCustomer;
+  if (owner == NoteOwner::PayInCustomer && !payInActive) return NoteOwner::EarlierCustomer;
+  return owner;
+}
+
+Countable countableAfter(const SlotNotes& was, const SlotLook& look, NoteOwner owner) {
+  if (isEmpty(look.slot)) return isUnfinished(look.payIn) ? Countable::OnceLeftByReset : Countable::Never;
+  if (owner == NoteOwner::NextPayIn) return Countable::Now;
+  if (owner == NoteOwner::PayInCustomer) return Countable::OnceLeftByReset;
+  const bool wasInterrupted = look.payIn == kCashInUnknown || look.payIn == kCashInReset;
+  if (owner != NoteOwner::EarlierCustomer || !wasInterrupted || look.command == kCimCreateSignature)
+    return Countable::Never;
+  if (!look.leavesThem || was.countable == Countable::Never) return was.countable;
+  return look.payoutOnRecord ? Countable::Never : Countable::Now;  // it may have come along
 }
 
 }  // namespace
 
-NoteOwner ownerAfter(NoteOwner was, const SlotStep& step) {
-  if (step.now.status == kSlotUnknown) return was;
-  if (isEmpty(step.now)) return step.customerTakes ? NoteOwner::PayoutCustomer : NoteOwner::Nobody;
-  // A payout's customer may still stand there: what comes into the empty slot is his who has paid it in.
-  const bool isPayInBack = step.command == xfs::kCimRollBack && isEmpty(step.before);
-  const auto owner = was == NoteOwner::Nobody || isPayInBack ? ownerOfNew(step) : was;
-  if (step.payInActive && (owner == NoteOwner::NextPayIn || step.isLeftToCount)) return NoteOwner::PayInCustomer;
-  if (owner == NoteOwner::PayInCustomer && !step.payInActive) return NoteOwner::EarlierCustomer;
-  return owner;
+SlotNotes after(const SlotNotes& was, const SlotLook& look) {
+  if (look.slot.status == kSlotUnknown) return was;
+  const auto owner = ownerAfter(was, look);
+  const bool isAllEmpty = isEmpty(look.slot) && look.slot.shutter == kShutterClosed && look.isEscrowEmpty &&
+                          look.slot.transportStatus == kPathEmpty;
+  const bool mayBePayIns =
+      owner == NoteOwner::PayInCustomer || owner == NoteOwner::EarlierCustomer || owner == NoteOwner::Unclear;
+  return {.owner = owner,
+          .countable = countableAfter(was, look, owner),
+          .isPayInGone = isAllEmpty || (was.isPayInGone && !mayBePayIns),
+          .slot = look.slot};
 }
 
-NoteOwner ownerAtStart(const OPERATIONINFO& record) {
-  return mayWait(record) ? NoteOwner::PayoutCustomer : NoteOwner::Unclear;
-}
-
-bool mayGather(NoteOwner inSlot, int cashInStatus, bool payInGone) {
-  const bool holdsPayIn = !payInGone && cashInStatus != kCashInOk && cashInStatus != kCashInRolledBack;
-  if (inSlot == NoteOwner::PayoutCustomer) return false;
-  if (inSlot == NoteOwner::Bank) return !holdsPayIn;
-  const bool isPaidIn = inSlot == NoteOwner::NextPayIn || inSlot == NoteOwner::PayInCustomer;
+bool mayGather(const SlotNotes& inSlot, int cashInStatus) {
+  const auto owner = inSlot.owner;
+  const bool holdsPayIn = !inSlot.isPayInGone && cashInStatus != kCashInOk && cashInStatus != kCashInRolledBack;
+  if (owner == NoteOwner::PayoutCustomer) return false;
+  if (owner == NoteOwner::Bank) return !holdsPayIn;
+  const bool isPaidIn = owner == NoteOwner::NextPayIn || owner == NoteOwner::PayInCustomer;
   return !isPaidIn || (holdsPayIn && isUnfinished(cashInStatus));
 }
 

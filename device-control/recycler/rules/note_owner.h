@@ -1,8 +1,8 @@
 // Whose the notes are that lie between the customer and the units. The sensors don't tell it, only the way by which
 // they have come there.
 //
-// In the slot: `ownerAfter` takes the owner from one look to the next, and `CustomerPosition` of the front keeps him
-// beside the operation record. In the escrow he follows from the pay-in's own list.
+// In the slot: `after` takes what is known of them from one look to the next, and `CustomerPosition` of the front keeps
+// it beside the operation record. In the escrow he follows from the pay-in's own list.
 #pragma once
 
 #include "device-control/recycler/data/bill_recycler.h"
@@ -43,24 +43,33 @@ inline bool mayWait(const OPERATIONINFO& record) {
   return record.presentState == kNotPresented && record.presented.amount != 0;
 }
 
-struct SlotStep {
-  DEVICESTATUS::Position before, now;  // at the last look, and at this one
-  int command = 0;                     // the XFS command that has moved notes or shutter since; 0: none
-  bool isLeftToCount = false;          // a reset has left them there for the next pay-in
-  bool payInActive = false;
+enum class Countable { Never, OnceLeftByReset, Now };
+
+// What is known of the notes in the slot.
+struct SlotNotes {
+  NoteOwner owner = NoteOwner::Nobody;
+  // By the next pay-in: only what was put in for it, and what an interrupted one has left. Of an empty slot it tells
+  // whether a command may bring such notes back there.
+  Countable countable = Countable::Never;
+  bool isPayInGone = false;  // all was seen empty since notes of the last pay-in lay there
+  DEVICESTATUS::Position slot{.shutter = kShutterUnknown, .status = kSlotUnknown};  // until the first look
+};
+
+struct SlotLook {
+  DEVICESTATUS::Position slot;
+  bool isEscrowEmpty = true;
+  int payIn = kCashInOk;        // its state
+  int command = 0;              // the XFS command that has moved notes or shutter since the last look; 0: none
+  bool leavesThem = false;      // it is a reset, which has left them in the slot on purpose
   bool payoutOnRecord = false;  // see `mayWait`
   bool customerTakes = false;   // he is at the open shutter with his payout, and may still drop a note
-  bool payInGone = false;       // all was seen empty once since a pay-in's notes lay in the slot
 };
-NoteOwner ownerAfter(NoteOwner was, const SlotStep& step);
-
-// Of notes that an earlier run has left, by what the record holds.
-NoteOwner ownerAtStart(const OPERATIONINFO& record);
+SlotNotes after(const SlotNotes& was, const SlotLook& look);
 
 // Notes of the escrow may come to those of this owner in the slot. Whoever is given a payout there would get them, too,
 // and whoever has put some in would be credited with others'. Only an interrupted pay-in may be counted together with
 // them.
-bool mayGather(NoteOwner inSlot, int cashInStatus, bool payInGone);
+bool mayGather(const SlotNotes& inSlot, int cashInStatus);
 
 struct EscrowSigns {
   bool holdsNotes = false, payInActive = false;

@@ -11,6 +11,7 @@
 namespace {
 
 using enum NoteOwner;
+using enum Countable;
 
 constexpr DEVICESTATUS::Position slotWith(SlotState notes, ShutterState shutter) {
   return {.shutter = shutter, .status = notes};
@@ -20,60 +21,92 @@ constexpr auto kShut = slotWith(kSlotEmpty, kShutterClosed), kOpen = slotWith(kS
                kAway = slotWith(kSlotUnknown, kShutterUnknown);
 
 struct Also {
-  bool isLeftToCount = false, payInActive = false, payoutOnRecord = false, customerTakes = false, payInGone = false;
+  bool inEscrow = false, payoutOnRecord = false, customerTakes = false, leavesThem = false;
+};
+constexpr Also kReset{.leavesThem = true}, kResetWithPayout{.payoutOnRecord = true, .leavesThem = true};
+
+// A look at the slot: what has happened since the last one, and what is known then.
+struct Look {
+  const char* what;
+  DEVICESTATUS::Position slot;
+  int command;
+  CashInState payIn;
+  NoteOwner owner;
+  Countable countable;
+  bool isPayInGone;
+  Also also{};
 };
 
-TEST(NoteOwner, FollowsTheNotes) {
-  constexpr Also kPayIn{.payInActive = true};
-  const struct {
-    const char* story;
-    NoteOwner was;
-    DEVICESTATUS::Position before, then;
-    int command;
-    NoteOwner now;
-    Also also{};
-  } kCases[] = {
-      {"somebody puts notes in", Nobody, kOpen, kWithinReach, 0, NextPayIn},
-      {"and the shutter closes at once", Nobody, kOpen, kShutIn, 1307, NextPayIn},
-      {"a pay-in begins over them", NextPayIn, kShutIn, kShutIn, xfs::kCimCashInStart, PayInCustomer, kPayIn},
-      {"somebody puts notes in during one", Nobody, kOpen, kWithinReach, 0, PayInCustomer, kPayIn},
-      {"nobody could reach the slot", Nobody, kShut, kShutIn, 0, Unclear},
+// From a new start on.
+void follow(const std::vector<Look>& story) {
+  SlotNotes notes;
+  for (const auto& [what, slot, command, payIn, owner, countable, isPayInGone, also] : story) {
+    notes =
+        after(notes, {slot, !also.inEscrow, payIn, command, also.leavesThem, also.payoutOnRecord, also.customerTakes});
+    EXPECT_EQ(notes.owner, owner) << story.back().what << ": " << what;
+    EXPECT_EQ(notes.countable, countable) << story.back().what << ": " << what;
+    EXPECT_EQ(notes.isPayInGone, isPayInGone) << story.back().what << ": " << what;
+  }
+}
 
-      {"the count has refused them", Nobody, kOpen, kShutIn, xfs::kCimCashIn, PayInCustomer, kPayIn},
-      {"they outlast their pay-in", PayInCustomer, kShutIn, kShutIn, xfs::kCimRetract, EarlierCustomer},
-      {"a pay-in is given back", Nobody, kShut, kShutIn, xfs::kCimRollBack, EarlierCustomer},
-      {"within reach, too", EarlierCustomer, kShutIn, kWithinReach, 1306, EarlierCustomer},
-      {"but left there", EarlierCustomer, kWithinReach, kShutIn, 1307, EarlierCustomer},
-      {"so not the next pay-in's", EarlierCustomer, kShutIn, kShutIn, xfs::kCimCashInStart, EarlierCustomer, kPayIn},
-      {"or taken", EarlierCustomer, kWithinReach, kOpen, 0, Nobody},
-      {"the device is away", EarlierCustomer, kShutIn, kAway, 0, EarlierCustomer},
-      {"a retract ends in the slot", Nobody, kShut, kShutIn, xfs::kCimRetract, EarlierCustomer},
-      {"after a pay-in that was taken back", Nobody, kShut, kShutIn, xfs::kCimRetract, Bank, {.payInGone = true}},
+TEST(NoteOwner, FollowsTheNotesFromLookToLook) {
+  constexpr bool kGone = true, kThere = false;
+  constexpr auto kOk = kCashInOk, kActive = kCashInActive, kBack = kCashInRolledBack, kLeft = kCashInUnknown;
+  const Look kNothing{"nothing lies there", kShut, 0, kOk, Nobody, Never, kGone};
+  const std::vector<Look> kStories[] = {
+      {kNothing,
+       {"somebody puts notes in", kWithinReach, 0, kOk, NextPayIn, Now, kGone},
+       {"the shutter closes", kShutIn, 1307, kOk, NextPayIn, Now, kGone},
+       {"a pay-in begins over them", kShutIn, xfs::kCimCashInStart, kActive, PayInCustomer, OnceLeftByReset, kThere},
+       {"the device is away", kAway, 0, kActive, PayInCustomer, OnceLeftByReset, kThere},
+       {"it is interrupted", kShutIn, 0, kLeft, EarlierCustomer, OnceLeftByReset, kThere},
+       {"a reset leaves them there", kShutIn, xfs::kCdmReset, kLeft, EarlierCustomer, Now, kThere, kReset},
+       {"he could take them", kWithinReach, 1306, kLeft, EarlierCustomer, Now, kThere},
+       {"the next one counts them", kShutIn, xfs::kCimCashInStart, kActive, PayInCustomer, OnceLeftByReset, kThere},
+       {"the reset ends it", kShutIn, xfs::kCimReset, kCashInReset, EarlierCustomer, Now, kThere, kReset},
+       {"it is retracted into the slot", kShutIn, xfs::kCimRetract, kCashInRetracted, EarlierCustomer, Never, kThere},
+       {"he takes them", kOpen, 0, kCashInRetracted, Nobody, Never, kThere},
+       {"and is gone", kShut, 0, kCashInRetracted, Nobody, Never, kGone}},
 
-      {"notes are paid out", Nobody, kShut, kShutIn, xfs::kCdmDispense, PayoutCustomer},
-      {"the customer may drop one", PayoutCustomer, kWithinReach, kOpen, 0, PayoutCustomer, {.customerTakes = true}},
-      {"a pay-in is given back behind him", PayoutCustomer, kOpen, kShutIn, xfs::kCimRollBack, EarlierCustomer},
-      {"but not over his notes", PayoutCustomer, kShutIn, kShutIn, xfs::kCimRollBack, PayoutCustomer},
-      {"he is gone", PayoutCustomer, kOpen, kShut, 0, Nobody},
-      {"a test has failed", Nobody, kShut, kShutIn, xfs::kCdmTestCashUnits, Bank},
+      {kNothing,
+       {"a count refuses notes", kShutIn, xfs::kCimCashIn, kActive, PayInCustomer, OnceLeftByReset, kThere},
+       {"and then takes them", kShut, xfs::kCimCashIn, kActive, Nobody, OnceLeftByReset, kThere, {.inEscrow = true}},
+       {"they are given back", kShutIn, xfs::kCimRollBack, kBack, EarlierCustomer, Never, kThere},
+       {"but left there", kWithinReach, 1306, kBack, EarlierCustomer, Never, kThere},
+       {"the next one begins", kWithinReach, xfs::kCimCashInStart, kActive, EarlierCustomer, Never, kThere},
+       {"and is interrupted", kShutIn, xfs::kCdmReset, kLeft, EarlierCustomer, Never, kThere, kReset}},
 
-      {"a reset changes nothing", PayoutCustomer, kShutIn, kShutIn, xfs::kCdmReset, PayoutCustomer},
-      {"but brings notes out of the escrow", Nobody, kShut, kShutIn, xfs::kCdmReset, EarlierCustomer},
-      {"which may be a payout's", Nobody, kShut, kShutIn, xfs::kCdmReset, Unclear, {.payoutOnRecord = true}},
-      {"where only a payout could be", Nobody, kShut, kShutIn, xfs::kCdmReset, Bank, {.payInGone = true}},
-      {"a pay-in counts them again",
-       EarlierCustomer,
-       kShutIn,
-       kShutIn,
-       xfs::kCimCashInStart,
-       PayInCustomer,
-       {true, true}},
+      // What a reset brings out of the escrow.
+      {{"an interrupted pay-in", kShut, 0, kLeft, Nobody, OnceLeftByReset, kThere, {.inEscrow = true}},
+       {"is brought", kShutIn, xfs::kCdmReset, kLeft, EarlierCustomer, Now, kThere, kReset}},
+      {{"one with a payout", kShut, 0, kLeft, Nobody, OnceLeftByReset, kThere, {.inEscrow = true}},
+       {"is brought", kShutIn, xfs::kCdmReset, kLeft, Unclear, Never, kThere, kResetWithPayout}},
+      {{"a retracted one", kShut, 0, kCashInRetracted, Nobody, Never, kThere, {.inEscrow = true}},
+       {"is brought", kShutIn, xfs::kCdmReset, kCashInReset, EarlierCustomer, Never, kThere, kReset},
+       {"and left once more", kShutIn, xfs::kCdmReset, kCashInReset, EarlierCustomer, Never, kThere, kReset}},
+      {{"a payout after one that was put away", kShut, 0, kLeft, Nobody, OnceLeftByReset, kGone},
+       {"is brought", kShutIn, xfs::kCdmReset, kLeft, Bank, Never, kGone, kReset}},
+
+      {{"an interrupted pay-in was put away", kShut, 0, kLeft, Nobody, OnceLeftByReset, kGone},
+       {"a note is read and left", kShutIn, 1316, kLeft, EarlierCustomer, Never, kThere},
+       {"a reset changes nothing", kShutIn, xfs::kCdmReset, kLeft, EarlierCustomer, Never, kThere, kReset}},
+      {kNothing,
+       {"a note is put in", kWithinReach, 0, kOk, NextPayIn, Now, kGone},
+       {"but only for its signature", kShutIn, 1316, kOk, EarlierCustomer, Never, kThere}},
+
+      {kNothing,
+       {"notes are paid out", kShutIn, xfs::kCdmDispense, kOk, PayoutCustomer, Never, kGone},
+       {"a reset changes nothing", kShutIn, xfs::kCdmReset, kOk, PayoutCustomer, Never, kGone, kReset},
+       {"nor does an empty pay-in", kShutIn, xfs::kCimRollBack, kBack, PayoutCustomer, Never, kGone},
+       {"he takes them, and may drop one", kOpen, 0, kBack, PayoutCustomer, Never, kGone, {.customerTakes = true}},
+       {"a pay-in comes back behind him", kShutIn, xfs::kCimRollBack, kBack, EarlierCustomer, Never, kThere}},
+
+      {kNothing, {"a test has failed", kShutIn, xfs::kCdmTestCashUnits, kOk, Bank, Never, kGone}},
+      {kNothing,
+       {"nobody could reach the slot", kShutIn, 0, kLeft, Unclear, Never, kThere},
+       {"a reset changes nothing", kShutIn, xfs::kCdmReset, kLeft, Unclear, Never, kThere, kReset}},
   };
-  for (const auto& [story, was, before, then, command, now, also] : kCases)
-    EXPECT_EQ(ownerAfter(was, {before, then, command, also.isLeftToCount, also.payInActive, also.payoutOnRecord,
-                               also.customerTakes, also.payInGone}),
-              now)
-        << story;
+  for (const auto& story : kStories) follow(story);
 }
 
 TEST(NoteOwner, IsNotGuessedAtAStart) {
@@ -82,7 +115,10 @@ TEST(NoteOwner, IsNotGuessedAtAStart) {
        {std::tuple(kNotPresented, 100, PayoutCustomer), {kNotPresented, 0, Unclear}, {kPresented, 100, Unclear}}) {
     record->presentState = presentState;
     record->presented.amount = amount;
-    EXPECT_EQ(ownerAtStart(*record), owner) << presentState << " " << amount;
+    const Also also{.payoutOnRecord = mayWait(*record)},
+        reset{.payoutOnRecord = also.payoutOnRecord, .leavesThem = true};
+    follow({{"found", kShutIn, 0, kCashInUnknown, owner, Never, false, also},
+            {"after a reset", kShutIn, xfs::kCdmReset, kCashInUnknown, owner, Never, false, reset}});
   }
 }
 
@@ -112,11 +148,12 @@ TEST(NoteOwner, NotesOfTheEscrowJoinOnlyTheirOwnInTheSlot) {
       {"a payout after a stored one", kCashInOk, false, true, false},
   };
   for (const auto& [inEscrow, payIn, isGone, joinsBanks, joinsPaidIn] : kCases) {
-    EXPECT_EQ(mayGather(Bank, payIn, isGone), joinsBanks) << inEscrow;
+    EXPECT_EQ(mayGather({.owner = Bank, .isPayInGone = isGone}, payIn), joinsBanks) << inEscrow;
     for (const auto owner : {NextPayIn, PayInCustomer})
-      EXPECT_EQ(mayGather(owner, payIn, isGone), joinsPaidIn) << inEscrow;
-    EXPECT_FALSE(mayGather(PayoutCustomer, payIn, isGone)) << "he would get them, too";
-    for (const auto owner : {Nobody, EarlierCustomer, Unclear}) EXPECT_TRUE(mayGather(owner, payIn, isGone));
+      EXPECT_EQ(mayGather({.owner = owner, .isPayInGone = isGone}, payIn), joinsPaidIn) << inEscrow;
+    EXPECT_FALSE(mayGather({.owner = PayoutCustomer, .isPayInGone = isGone}, payIn)) << "he would get them, too";
+    for (const auto owner : {Nobody, EarlierCustomer, Unclear})
+      EXPECT_TRUE(mayGather({.owner = owner, .isPayInGone = isGone}, payIn));
   }
 }
 

@@ -14,8 +14,10 @@ bool isGainOf(const CashInStatus& payIn, const NOTENUMBERLIST& gained) {
          });
 }
 
-// No pay-in that is over has a part in them.
-bool areNextCustomers(const PutAway& notes) { return notes.owner == NoteOwner::NextPayIn && notes.wasShutEmpty; }
+// No pay-in that is over has a part in them: its own are gone, or were retracted into the escrow (dwRetractToCSM 2).
+bool areNextCustomers(const PutAway& notes) {
+  return notes.owner == NoteOwner::NextPayIn && (notes.isPayInGone || notes.inEscrow);
+}
 
 bool mayBeGivenBack(const PutAway& notes) {
   return notes.owner != NoteOwner::Nobody && !isFromCassettes(notes.owner) && !areNextCustomers(notes);

@@ -20,7 +20,7 @@ struct PutAway {
   // Before that: where notes lay, and whose those in the slot were.
   bool inSlot = false, inEscrow = false;
   NoteOwner owner = NoteOwner::Nobody;
-  bool wasShutEmpty = false;  // the slot, since notes were given back there: their customer has gone
+  bool isPayInGone = false;  // see `SlotNotes`
 
   // Of a retract.
   bool intoUnits = true;  // else they were to stay in the slot or in the escrow

@@ -73,6 +73,7 @@ TEST(PayInState, WhenDoesCategory1307Say3) {
 
       // Others' notes, or none.
       {"after a retract", kCashInRetracted, Retracted, kSlot, kNone, NextPayIn, {1, 1}, kAsBefore},
+      {"and it lies in the escrow", kCashInRetracted, Retracted, kSlot, kEscrow, NextPayIn, {1, 1}, kAsBefore},
       {"nothing is found", kCashInOk, FoundNothing, kNone, kNone, Nobody, {}, kCashInOk},
       {"after it was given back", kCashInRolledBack, FoundNothing, kNone, kNone, Nobody, {}, kCashInRolledBack},
       {"after a retract", kCashInRetracted, FoundNothing, kNone, kNone, Nobody, {}, kCashInRetracted},
@@ -90,7 +91,7 @@ TEST(PayInState, WhenDoesCategory1307Say3) {
   };
   for (const auto& [story, was, event, inSlot, inEscrow, owner, gained, now] : kCases) {
     PutAway notes{.event = event, .inSlot = inSlot, .inEscrow = inEscrow, .owner = owner, .worked = !gained.empty()};
-    notes.wasShutEmpty = owner == NextPayIn;
+    notes.isPayInGone = owner == NextPayIn && !inEscrow;
     for (const int kind : gained) notes.gained.add(kind, 1);
     EXPECT_EQ(payInStateAfter(payInOf(was), notes), now) << story;
   }
@@ -109,16 +110,15 @@ TEST(PayInState, IsToldBeforeNotesMove) {
   const struct {
     CashInState was;
     NoteOwner owner;
-    bool wasShutEmpty;
+    bool isPayInGone;
     bool isUnclear;
   } kCases[] = {{kCashInRolledBack, EarlierCustomer, false, true}, {kCashInRolledBack, Unclear, true, true},
                 {kCashInRolledBack, NextPayIn, false, true},       {kCashInRolledBack, NextPayIn, true, false},
                 {kCashInRolledBack, PayoutCustomer, false, false}, {kCashInRolledBack, Nobody, false, false},
                 {kCashInOk, EarlierCustomer, false, false}};
-  for (const auto& [was, owner, wasShutEmpty, isUnclear] : kCases)
-    EXPECT_EQ(payInStateAfter(payInOf(was), {.owner = owner, .wasShutEmpty = wasShutEmpty}) == kCashInUnknown,
-              isUnclear)
-        << static_cast<int>(owner) << wasShutEmpty;
+  for (const auto& [was, owner, isPayInGone, isUnclear] : kCases)
+    EXPECT_EQ(payInStateAfter(payInOf(was), {.owner = owner, .isPayInGone = isPayInGone}) == kCashInUnknown, isUnclear)
+        << static_cast<int>(owner) << isPayInGone;
 }
 
 }  // namespace
