@@ -138,10 +138,14 @@ bool CQelVornDev::watch() {
   events_.post();
   if (!command) return true;
   recycler_->GetCheckChangedCashUnitInfo(picture.status);
-  if (position_.look()) state_.failedResets = 0;
+  lookAtSlot();
   if (view_.isConfigurationDue()) configureCashUnits();
   events_.post();
   return !leaves_ || position_.closesBehindCustomer();
+}
+
+void CQelVornDev::lookAtSlot() {
+  if (position_.look()) state_.failedResets = 0;
 }
 
 void CQelVornDev::readCapabilities() { view_.readCapabilities(signatures_.isLoaded() && options_.GetP6Control() != 0); }

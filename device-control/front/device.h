@@ -37,6 +37,7 @@ class CQelVornDev : public ServedDevice {
   // device.cpp
   void Run(const std::stop_token& stop);  // the monitor
   bool watch();
+  void lookAtSlot();
   bool resume();
   void disconnect();
   void readCapabilities();

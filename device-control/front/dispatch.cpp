@@ -179,6 +179,11 @@ ServiceReply CQelVornDev::GetInfo(std::uint32_t category, const JsonIn* in) {
 ServiceReply CQelVornDev::Execute(std::uint32_t command, const JsonIn* in) {
   constexpr auto kTag = "CQelVornDev::Execute";
   const std::lock_guard lock(command_);
+  if (position_.isWatching()) {  // the customer may have acted just now: that is told first
+    view_.refresh();
+    lookAtSlot();
+    events_.post();
+  }
   struct Registered {  // as long as the command runs, whatever way it ends
     CQelVornProperty& options;
     ~Registered() { options.SetCurrentCommand(0); }

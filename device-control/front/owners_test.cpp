@@ -1017,6 +1017,81 @@ TEST(OneShutter, ClosesBehindACustomerWhoseNotesNobodyHasLeftToHim) {
   }
 }
 
+// The monitor hasn't looked yet.
+TEST_P(Owners, ACommandRightBehindAHandLosesNoEvent) {
+  start({common("dwStatusPollingTime", 60'000)});
+  for (const auto& [command, in] : {std::pair(303, kAnywhere),
+                                    {305, kRetractUnit},
+                                    {308, kAnywhere},
+                                    {321, Json()},
+                                    {1303, Json()},
+                                    {1304, Json()},
+                                    {1305, kRetractUnit},
+                                    {1306, Json()},
+                                    {1307, Json()}}) {
+    SCOPED_TRACE(command);
+    if (command == 1303 || command == 1304) {
+      EXPECT_EQ(begin(), 0);
+    }
+    EXPECT_EQ(pay(200), 0);
+    EXPECT_TRUE(world->take());
+    terminal.heard();
+    run(command, in);
+    EXPECT_TRUE(terminal.hears("309 0"));
+    EXPECT_EQ(world->places().shutterOpen, command == 1306);
+    run(1307);
+  }
+
+  EXPECT_EQ(begin() + run(1306), 0);
+  EXPECT_EQ(world->tell("insert-notes 50 1"), "1");
+  EXPECT_EQ(run(1307), 0);
+  EXPECT_TRUE(terminal.hears("1311"));
+  EXPECT_EQ(run(1302) + run(1304) + run(1306), 0);
+  EXPECT_TRUE(world->take());
+  EXPECT_EQ(run(1307), 0);
+  EXPECT_TRUE(terminal.hears("1307"));
+}
+
+// His hand keeps the shutter open, and nothing lies there any more when the command gives up.
+TEST(OneShutter, IsWatchedOnWhenACustomerTakesAllJustAsACommandBegins) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  const auto takeMeanwhile = [&](int command, const Json& in, char step) {
+    world->tell("hand in");
+    world->tell(formatted("slow 100 mi=%c", step));
+    if (command == 321) world->tell("fail-next I 123456");
+    const auto runs = world->tell(formatted("runs %c", step));
+    const auto id = terminal.request({{"do", "execute"}, {"command", command}, {"in", in}});
+    EXPECT_TRUE(eventually([&] { return world->tell(formatted("runs %c", step)) != runs; }));
+    EXPECT_TRUE(world->take());
+    world->tell("hand out");
+    EXPECT_NE(terminal.answer(id)["result"], 0);
+  };
+  for (const auto& [command, in, step] : {std::tuple(303, kAnywhere, 'F'),
+                                          {304, Json(), 'F'},
+                                          {305, kRetractUnit, 'F'},
+                                          {308, kAnywhere, 'F'},
+                                          {321, Json(), 'I'},
+                                          {1305, kRetractUnit, 'F'},
+                                          {1307, Json(), 'F'}}) {
+    SCOPED_TRACE(command);
+    EXPECT_EQ(terminal.result(302, payoutOf(200, "USD")), 0);
+    terminal.heard();
+    takeMeanwhile(command, in, step);
+    EXPECT_TRUE(terminal.hears("309 0"));
+    EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; }));
+    EXPECT_EQ(terminal.result(321), 0);
+    EXPECT_EQ(std::ranges::count(terminal.events, std::string("309 0"), &Terminal::wordOf), 1);
+  }
+
+  EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);
+  EXPECT_EQ(world->tell("insert-notes 50 1"), "1");
+  EXPECT_EQ(terminal.result(1307) + terminal.result(1302) + terminal.result(1304) + terminal.result(1306), 0);
+  takeMeanwhile(1307, Json(), 'F');
+  EXPECT_TRUE(terminal.hears("1307"));
+}
+
 // Somebody at the cable changes the looks at the sensors: they come in the clear.
 struct ForgedSensors : testing::Test {
   ForgedSensors() {

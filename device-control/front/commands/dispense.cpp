@@ -21,18 +21,10 @@ void clearLastDispense() {
   Qel_SetRegStringValues(keys::kVorn, {&none, 1}, Flush::Content);
 }
 
-// The customer may have taken the last payout just now: that is told first, and a note that he drops isn't given to the
-// next one.
-DeviceView::Picture lookAtSlot(const FrontParts& parts) {
-  parts.view.refresh();
-  if (parts.position.look()) parts.state.failedResets = 0;
-  return parts.view.now();
-}
-
 // However the new payout ends, the one before must not pass for it. While its notes wait for the customer it stays on
 // record, and the new one is refused. False: the record can't be written.
 bool forgetLastPayout(const FrontParts& parts) {
-  const auto picture = lookAtSlot(parts);
+  const auto picture = parts.view.refresh();
   if (!isEmpty(picture.status.output) && mayBePayout(parts.position.owner())) return true;
   clearLastDispense();
   const bool cleared = parts.recycler.SetPresentStatus(kNotPresented, true);
@@ -55,7 +47,7 @@ void tellUnitError(const FrontParts& parts, const OPERATIONINFO& record, std::si
 // Notes that still lie there stay where they are, and stay watched: only an empty slot is closed. A device that is
 // away, or has just come back, may have some: its shutter stays as it is, and the choice of notes refuses the payout.
 int prepareDispense(const FrontParts& parts) {
-  const auto picture = lookAtSlot(parts);
+  const auto picture = parts.view.refresh();
   if (holdsNotes(picture.status.output) || holdsNotes(picture.status.dispenseStacker)) {
     TraceError(kTag, "Items have been left");
     return xfs::kItemsLeft;
@@ -67,6 +59,7 @@ int prepareDispense(const FrontParts& parts) {
     TraceError(kTag, "Shutter failed to close");
     return xfs::kHardwareError;
   }
+  parts.position.tellTaken();
   int result = TraceFailure(kTag, "Shutter failed to open-close check (%d)", parts.recycler.OpenOutterShutterCheck());
   if (result == 0)
     result = TraceFailure(kTag, "Vorn Shutter failed to open-close check (%d)", parts.recycler.OpenShutterCheck());

@@ -172,7 +172,10 @@ ServiceReply CQelVornDev::OnCdmPresent(const PositionInput& request) {
       return xfs::kHardwareError;
     }
     picture = view_.refresh();
-    if (hasNoPayout(picture.status)) return xfs::kNoItems;
+    if (hasNoPayout(picture.status)) {
+      position_.tellTaken();
+      return xfs::kNoItems;
+    }
   }
   const int result = presentNotes(parts_);
   if (result == 0 || result == xfs::kInternalError || result == xfs::kPresentItemsLeft ||

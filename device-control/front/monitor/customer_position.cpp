@@ -39,13 +39,30 @@ void CustomerPosition::end() {
 void CustomerPosition::takeOver() {
   const bool isSeen = follow();
   if (isSeen || movedBy_ == 0) movedBy_ = command_;
-  if (isSeen) end();
+  if (!isSeen) return;
+  if (isWatching()) takenOver_ = watch_;
+  end();
+}
+
+void CustomerPosition::tellTaken() {
+  const auto watch = std::exchange(takenOver_, Watch::Nothing);
+  if (watch == Watch::Payout) events_.attach(kNotesTaken, JsonOut{{"fwPosition", 0}});
+  if (watch == Watch::PayIn && !insertionDue_) events_.attachAtSlot(kCimNotesTaken);
 }
 
 void CustomerPosition::commandEnded() {
+  const bool wasEmpty = isEmpty(notes_.slot);  // but for a hand
   if (follow()) movedBy_ = 0;
   command_ = 0;
   watchForgottenNotes();
+  const auto& slot = notes_.slot;
+  if (!isWatching() && isEmpty(slot)) {
+    if (slot.shutter == kShutterOpen)
+      watch_ = takenOver_;  // he has taken all while the command tried to
+    else if (wasEmpty)
+      tellTaken();
+  }
+  takenOver_ = Watch::Nothing;
 }
 
 SlotNotes CustomerPosition::notes() const {

@@ -50,13 +50,18 @@ class CustomerPosition {
   // 0x1000 and 0x100), and over notes that no 1306 has left to him: see `watch`.
   void closeWhenEmpty(bool close) { closeWhenEmpty_ = close; }
 
-  // A command is about to move notes or the shutter itself: the watch is over. Commands that never get that far
-  // leave it running, and so do all while the device doesn't answer: they can't move anything.
+  // A command is about to move notes or the shutter itself: the watch is over, unless the slot still stands open when
+  // the command ends. Commands that never get that far leave it running, and so do all while the device doesn't answer:
+  // they can't move anything.
   void takeOver();
+  // The command has found that he had taken all before it could.
+  void tellTaken();
 
   // The device is back and has been configured. If it has cleared the slot into a cash unit, nobody has taken the
   // notes: the watch ends without a word, and the events of the units tell where they are.
   void reviewAfterConfiguration();
+
+  bool isWatching() const { return watch_ != Watch::Nothing; }
 
   // Around each command; at its end with the status as it is then.
   void commandBegins(int command) { command_ = command; }
@@ -109,6 +114,7 @@ class CustomerPosition {
   int movedBy_ = 0;  // the one that has moved notes or shutter since the slot was last seen
 
   Watch watch_ = Watch::Nothing;
+  Watch takenOver_ = Watch::Nothing;           // by the command that runs
   std::shared_ptr<const OPERATIONINFO> seen_;  // the record when the watched slot was last seen
   bool insertionDue_ = true;                   // the slot was empty: notes in it are new
   bool closeWhenEmpty_ = false;
