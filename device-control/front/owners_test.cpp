@@ -311,6 +311,19 @@ TEST_P(Owners, APayoutThatNoAnswerHasToldIsntPaidIn) {
   EXPECT_EQ(state(), 2);
 }
 
+// 1302 counts only what is put in while it waits. The list of the interrupted one would be lost.
+TEST_P(Owners, APayInDoesntBeginOverNotesThatItCantCount) {
+  start({common("dwShutterControl4CIM", 1)});
+  EXPECT_EQ(begin(), 0);
+  const auto counting = terminal.request({{"do", "execute"}, {"command", 1302}});
+  EXPECT_TRUE(eventually([&] { return world->tell("insert-notes 50 2") == "2"; }));
+  EXPECT_EQ(terminal.answer(counting)["result"], 0);
+  EXPECT_EQ(run(321, kIntoSlot), 0);
+  EXPECT_EQ(begin(), -1328);
+  EXPECT_EQ(run(1305, kRetractUnit), 0);
+  EXPECT_EQ(terminal.ask(1307)["lpNoteNumberList"], (Json{{{"usNoteID", 2}, {"ulCount", 2}}}));
+}
+
 TEST_P(Owners, APayoutThatNoAnswerHasToldIsUnclearOnceItIsGiven) {
   for (const bool restarts : {false, true})
     for (const int command : {303, 307, 1306}) {
@@ -1015,6 +1028,20 @@ TEST(OneShutter, ClosesBehindACustomerWhoseNotesNobodyHasLeftToHim) {
     EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; })) << command;
     EXPECT_EQ(run(321), 0);
   }
+}
+
+// The inner one stays open over the note, and that looks like an open slot.
+TEST(TwoShutters, ANoteThatLiesAskewBehindTheOuterOneIsntPaidInByTheNextCustomer) {
+  const auto world = MarskWorld::of(World::kMarskBehindShutter, {}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  const auto run = [&](int command, const Json& in = nullptr) { return terminal.result(command, in); };
+  EXPECT_EQ(run(1301, Json::object()) + run(1306), 0);
+  EXPECT_EQ(world->tell("insert-notes 100 1"), "1");
+  EXPECT_EQ(run(1307) + run(1302) + run(1304) + run(1306), 0);
+  world->tell("skew on");
+  EXPECT_EQ(run(1307), 0);
+  EXPECT_EQ(run(1301, Json::object()), -1328);
 }
 
 // The monitor hasn't looked yet.

@@ -9,6 +9,7 @@
 #include "device-control/front/commands/removal.h"
 #include "device-control/front/device.h"
 #include "device-control/front/types/cash_units.h"
+#include "device-control/recycler/data/outer_kind.h"
 #include "device-control/support/vorn_trace.h"
 #include "device-control/support/xfs_codes.h"
 
@@ -48,12 +49,20 @@ bool holdsOthersNotes(const FrontParts& parts) {
   return !isEmpty(parts.view.now().status.output) && owner != NoteOwner::Nobody && owner != NoteOwner::PayInCustomer;
 }
 
-// Notes behind the shut shutter that the pay-in would credit to another customer than theirs. Those of a payout that
-// waits may stay there as long as nobody counts.
+// Behind an outer shutter the inner one may stay open over a note that lies askew.
+bool isWithinReach(const FrontParts& parts, const DEVICESTATUS::Position& slot) {
+  const auto outer = static_cast<OuterKind>(parts.options.GetSysConfigValue("OutterShutter", 1));
+  const bool isShutIn = isOnLink(outer) && parts.recycler.GetShutterStatus(Shutter::Outer) == kShutterClosed;
+  return slot.shutter != kShutterClosed && !isShutIn;
+}
+
+// Notes that the pay-in would credit to another customer than theirs, or forget: where this service moves the shutter
+// it counts only what is put in later. Those of a payout that waits may stay there as long as nobody counts.
 int refusalOfOthersNotes(const FrontParts& parts) {
   const auto slot = parts.view.now().status.output;
-  const bool mayStay = parts.position.notes().countable == Countable::Now || doesPayoutWait(parts);
-  if (mayStay || isEmpty(slot) || slot.shutter != kShutterClosed) return 0;
+  if (!holdsNotes(slot) || doesPayoutWait(parts)) return 0;
+  const bool isCounted = parts.position.notes().countable == Countable::Now;
+  if (isCounted ? !CustomerPosition::isShutterOurs(parts.options) : isWithinReach(parts, slot)) return 0;
   return refuse(xfs::kCimPositionNotEmpty, "Others' items lie in the slot: give them out, or retract them first");
 }
 
