@@ -593,6 +593,17 @@ TEST_P(Owners, APayInThatWasRetractedIntoTheSlotIsUnclearOnceItIsGivenOut) {
   }
 }
 
+TEST_P(Owners, APayInThatWasRetractedIntoTheSlotIsUnclearOnceASignatureGivesItOut) {
+  start({{keys::kRetract, "dwRetractToCSM", 1}});
+  payIn("100 1");
+  EXPECT_EQ(run(1305, kEscrow), 0);
+  const auto reading = terminal.request({{"do", "execute"}, {"command", 1316}});
+  EXPECT_TRUE(terminal.hears("1310"));
+  EXPECT_TRUE(world->take());
+  EXPECT_EQ(terminal.answer(reading)["result"], 0);
+  EXPECT_EQ(payInState(), 4);
+}
+
 // Its command has never reached the device.
 TEST_P(Owners, APayoutThatHasntComeOutIsntTakenForThePayInThatIsGivenBack) {
   start();

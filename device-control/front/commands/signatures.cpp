@@ -1,6 +1,7 @@
 // Whose note was it? The signature of a note that a customer shows, and the search for it among those of a pay-in.
 #include <algorithm>
 
+#include "device-control/front/commands/dispense.h"
 #include "device-control/front/commands/insertion.h"
 #include "device-control/front/commands/removal.h"
 #include "device-control/front/device.h"
@@ -81,6 +82,9 @@ ServiceReply CQelVornDev::OnCimCreateP6Signature() {
   if (holdsNotes(view_.now().status.cashInStacker))
     return refuse(kCreateTag, xfs::kCimTooManyItems, "cash-in stacker full");
   const bool movesShutter = CustomerPosition::isShutterOurs(options_) || !events_.isLaterVersion();
+  // The shutter would open over notes that lie there.
+  if (movesShutter && holdsNotes(view_.now().status.output) && !expectGiven(parts_, position_.owner()))
+    return xfs::kInternalError;
   if (const auto answer = awaitNote(parts_, movesShutter)) return *answer;
 
   position_.takeOver();
