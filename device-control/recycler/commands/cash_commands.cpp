@@ -93,8 +93,8 @@ CountOutcome CashCommands::count(Byte mode, CountFor purpose) {
     }
     files_.addRejects(pass.seen(), reply.rejectStatistics());
   }
-  const auto held = amountOf(outcome.escrow);
-  if (purpose == CountFor::Deposit) recordCounted(answer, pass, held > heldBefore ? held - heldBefore : held);
+  if (purpose == CountFor::Deposit)
+    recordCounted(answer, pass, std::max<std::int64_t>(amountOf(outcome.escrow) - heldBefore, 0));
   collector_.collect(row, answer, purpose == CountFor::Deposit ? &pass : nullptr);
   return outcome;
 }

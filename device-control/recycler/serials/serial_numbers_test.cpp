@@ -63,6 +63,8 @@ TEST_F(SerialsOnce, EachPassageHasItsLineWithItsAmount) {
   count({{100, 2}});
   count({{50, 1}, {0, 1}});
   pay_in::takeOut(*this);
+  count({{0, 1}});
+  pay_in::takeOut(*this);
   ASSERT_EQ(store(), 0);
   pay_in::begin(*this);
   count({{20, 1}});
@@ -75,7 +77,8 @@ TEST_F(SerialsOnce, EachPassageHasItsLineWithItsAmount) {
   TakenNotes notes;
   ASSERT_EQ(recycler->Takeup(requested, taken, notes, false), 0);
   EXPECT_EQ(transactions(),
-            "IN_002_O_0000000200___T7__\r\nIN_002_O_0000000050___T7__\r\nSTORE_003_O_0000000250___T7__\r\n"
+            "IN_002_O_0000000200___T7__\r\nIN_002_O_0000000050___T7__\r\nIN_001_O_0000000000___T7__\r\n"
+            "STORE_003_O_0000000250___T7__\r\n"
             "IN_001_O_0000000020___T7__\r\nROLLBACK_001_O_0000000020___T7__\r\n"
             "CSMRETRACT_001_O_0000000020___T7__\r\nTERETRACT_001_O_0000000020___T7__\r\n"
             "OUT_001_O_0000000100___T7__\r\nTERETRACT_001_O_0000000100___T7__\r\n");
