@@ -82,7 +82,7 @@ void Collector::before(const CommandRow& command) {
   const auto* row = rowOf(command);
   if (!row) return;
   finishUnitLog();
-  if (row->has(Row::kStopsChecker)) stopChecker();
+  if (row->has(Row::kStopsChecker) && !command.bypassesChecker) stopChecker();
   if (command.movesNotes) finishSerialImages();
 }
 

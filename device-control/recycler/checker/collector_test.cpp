@@ -172,6 +172,16 @@ TEST_F(Collecting, EachModelGivesItsPictureOfEachNote) {
   }
 }
 
+// On their way into the retract box they don't pass the checker again.
+TEST_F(Collecting, NotesFromTheSlotGetTheirPictures) {
+  startWith(0x80400000);
+  ASSERT_EQ(pay({3}), 0);
+  ASSERT_EQ(recycler->Present(), 0);
+  ASSERT_EQ(retract(), 0);
+  EXPECT_EQ(endAfter("F3.3 "), "F1.0 F3.1 F3.2 F3.3 ");
+  EXPECT_EQ(files(R"(\.gbc$)").size(), 3u);
+}
+
 // The 'K' that puts the note away stops the first job, and asks again.
 TEST_F(Collecting, ARejectedNoteAloneGetsAPicture) {
   const std::pair<const char*, std::set<std::string>> cases[] = {

@@ -89,6 +89,8 @@ int RetractCommands::retract(std::uint32_t meant, bool toStacker, bool areRead) 
   if (stacksLevel2) stackLevel2(area, area, 0);
 
   if (area == kAreaCassettes) row.kind = CountKind::Ready;
+  const bool passesChecker = expectsNotes(area);
+  row.bypassesChecker = !passesChecker;
   const bool merged = mergesRetracts(units_.roles().mode());
   const RetractBody body{.motion = runner_.motion(),
                          .area = area,
@@ -97,7 +99,7 @@ int RetractCommands::retract(std::uint32_t meant, bool toStacker, bool areRead) 
                          .level1Position = area == kAreaCassettes && !merged && options_.GetL1NotesPosIfRetract2RC(),
                          .forgeryControl = static_cast<Byte>(options_.GetForgeryControl4Retract())};
   const auto answer = runner_.run(row, body);
-  if (answer.arrived && expectsNotes(area)) {
+  if (answer.arrived && passesChecker) {
     const auto pass = readNotes(answer.reply(), kRetract);
     noteLevels(pass, !areRead);
     serials_.step(serials_.passedNotes(Passage::Retract, answer, genuineAmount(pass)));

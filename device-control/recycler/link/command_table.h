@@ -36,6 +36,7 @@ struct CommandRow {
   bool movesNotes = false;
   bool fillsEscrow = false;  // without an answer nobody knows whether notes lie there now
   // Set by the sender, in its copy of the row.
+  bool bypassesChecker = false;  // the bill checker keeps the notes that it has seen last
   Movement movement{};
   struct Wording {  // in place of `name`: for the tag, in "Failed to ..." and in "AuthFailure ..."
     std::string_view tag, failure, authentication;

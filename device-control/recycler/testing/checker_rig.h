@@ -35,7 +35,7 @@ struct CheckerRig : SerialsRig {
   // all that the checker was asked.
   std::string endAfter(std::string_view last) {
     std::string asked;
-    for (const Deadline deadline(std::chrono::seconds(30)); deadline.left().count() > 0;) {
+    for (const Deadline deadline(std::chrono::seconds(30)); !deadline.passed();) {
       asked += bench.takeCheckerCommands();
       if (asked.ends_with(last)) break;
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
