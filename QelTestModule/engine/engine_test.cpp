@@ -96,6 +96,7 @@ TEST_F(Engine, DrivesARecyclerAndItsChecker) {
   ASSERT_TRUE(connect()) << shown;
   EXPECT_EQ(engine.IsConnected(1) + 2 * engine.IsConnected(2) + 4 * engine.IsConnected(3), 3);
   EXPECT_FALSE(initialize()) << "already initialised";
+  EXPECT_EQ(CQelTestModule_BL().Initialize("Marsk", "", 0, 1, 9600), 0) << "a process has one engine";
 
   EXPECT_EQ(run([&] { return engine.VersionRead(1); }), 1);
   EXPECT_EQ(run([&] { return engine.VersionRead(2); }), 1);

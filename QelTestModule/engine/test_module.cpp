@@ -10,6 +10,9 @@ namespace {
 
 constexpr std::uint32_t kForEver = 0xFFFFFFFF;  // log files stay
 
+// Stores and settings are the process's, and serve one engine at a time.
+std::atomic<bool> isOneInitialized = false;
+
 std::unique_ptr<CQelTestModule_BL>& instance() {
   static std::unique_ptr<CQelTestModule_BL> the;
   return the;
@@ -53,7 +56,7 @@ std::string CQelTestModule_BL::failureOf(Byte unit) const {
 int CQelTestModule_BL::Initialize(const std::string& model, const std::string& serialNumber, int queue, int port,
                                   std::uint32_t rate) {
   std::unique_lock alone(life_);
-  if (initialized_) return 0;
+  if (isOneInitialized.exchange(true)) return 0;
   initialized_ = true;
   queued_ = queue != 0;
   givenUp_ = 0;
@@ -133,6 +136,7 @@ int CQelTestModule_BL::Finalize() {
   release(main_);
   release(checker_);
   window_.reset();
+  isOneInitialized = false;
   return ended;
 }
 

@@ -67,7 +67,8 @@ class CQelTestModule_BL {
   std::string failureOf(Byte unit) const;
 
   // With `queue` commands are sent one after another by a thread of the engine; else each call waits for its answer.
-  // Port and rate are for serial units. After a failure `Finalize` comes before the next try.
+  // Port and rate are for serial units. After a failure `Finalize` comes before the next try. A process has one engine:
+  // while it is initialised, another gives 0.
   int Initialize(const std::string& model, const std::string& serialNumber, int queue, int port, std::uint32_t rate);
   int Finalize();
   void Stop(int signalStop = 1);  // forgets queued commands; 1: ends the wait for the present answer, too
