@@ -16,6 +16,7 @@
 #include "QelTestModule/controls/testing/samples.h"
 #include "QelTestModule/controls/testing/window_test.h"
 #include "QelTestModule/controls/widgets/tabs.h"
+#include "QelTestModule/framework/dispenser-protocols/zendar/zendar_records.h"  // has no word that Qt makes a macro of
 #include "platform/files.h"
 #include "platform/testing/test_root.h"
 #include "platform/text.h"

@@ -193,7 +193,7 @@ struct Zendar_RECV_READ_VERSION : ZendarAnswer {
   Bytes<10> serialNumber;  // characters
   Bytes<94> more;
   std::array<Zendar_VERSION_INDEX_INFO, 6> index;
-  std::array<Zendar_VERSION_SLOT_INFO, 5> slots;
+  std::array<Zendar_VERSION_SLOT_INFO, 5> slotInfo;
 };
 struct Zendar_RECV_ACCUMULATE_NOTE : ZendarLongAnswer<354> {};
 struct Zendar_RECV_DISPENSE_RESET_INFO : ZendarLongAnswer<354> {};
