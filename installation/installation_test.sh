@@ -1,8 +1,11 @@
 #!/usr/bin/env bash
-# installation_test.sh CMAKE BUILD BINDIR DOCDIR: installs a terminal without windows into a folder of its own. There a
-# user without privileges makes a root, pays out and downloads. Of the build only the simulator is taken along.
+# installation_test.sh CMAKE BUILD BINDIR DOCDIR COMPILER...: installs a terminal without windows into a folder of its
+# own. There a user without privileges makes a root, pays out and downloads. Of the build only the simulator is taken
+# along. COMPILER, with the flags of the build, makes a program that uses the installed libraries.
 set -eu
 cmake=$1 build=$2 bin=$3 doc=$4
+shift 4
+compiler=("$@")
 scratch=$(mktemp -d)
 trap 'rm -rf "$scratch"' EXIT
 fail() { echo "$*"; exit 1; }
@@ -13,6 +16,9 @@ mv "$scratch/staged$prefix" "$scratch/moved"
 [ -z "$(find "$scratch/staged" ! -type d)" ] || fail "something was written outside the prefix"
 cp "$build/bin/simulator" "$scratch/moved/$bin"
 cp "$(dirname "$0")/getting_started_test.sh" "$scratch"
+mkdir "$scratch/sources"
+ln -s "$(dirname "$0")"/../* "$scratch/sources"
+cp "$(dirname "$0")/testing/own_program.cpp" "$scratch/sources/own.cpp"
 cd "$scratch"
 grep -qxF "ExecStart=\"$prefix/$bin/QelVorn\" SERVICE:%i" moved/lib/systemd/system/qelvorn@.service ||
   fail "the unit doesn't start the installed program"
@@ -52,3 +58,10 @@ grep -q "neither empty nor an installation root" refusal
 [ "$(ls -A other)" = file ]
 
 as_user bash getting_started_test.sh "$scratch/moved/$doc/getting-started.md" "$scratch/moved/$bin" 0
+
+# As the page says it, but for the compiler and the place.
+libraries=$(dirname "$(readlink -f "moved/$bin/UnitLoader")")
+command=$(sed -n '/^g++ /,/^```$/{/^```$/!p}' "moved/$doc/installation.md")
+g++() { "${compiler[@]}" "$@"; }
+(cd sources && eval "${command//\/usr\/local\/lib\/qel/$libraries}")
+QEL_ROOT=$scratch/root as_user sources/own
