@@ -150,6 +150,8 @@ std::vector<ArgumentCommand::File> ArgumentCommand::filesFor(const std::string& 
     if (std::error_code ignored; !entry->is_directory(ignored)) names.insert(entry->path().filename());
   std::vector<File> files;
   for (const auto& name : names) {
+    // Some systems leave a hidden companion beside each file, and ".part" is half a copy.
+    if (name.starts_with('.') || upperCase(name).ends_with(".PART")) continue;
     const auto program = GetEPTypeFromFileName(name);
     auto target = board == "MAIN" ? GetBoardTypeFromFileName(name) : std::string_view(board == "BC" ? "BC" : "");
     if (target.empty() && board == "MAIN" && unitRowOf(arguments_.unit)->hasOneBoard) target = board;

@@ -105,8 +105,8 @@ TEST_F(Command, SendsNoFileThatIsStillBeingCopied) {
 }
 
 TEST_F(Command, DownloadsAFolderInTheOrderOfNames) {
-  for (const char* name :
-       {"5_Gaddow_MAIN_EPAP", "1_Gaddow_MAIN_EPFP", "3_Gaddow_RBU_EPAP", "2_BC_EPAP", "4_BC_EPDB.dat", "0_readme.txt"})
+  for (const char* name : {"5_Gaddow_MAIN_EPAP", "1_Gaddow_MAIN_EPFP", "3_Gaddow_RBU_EPAP", "2_BC_EPAP",
+                           "4_BC_EPDB.dat", "0_readme.txt", "._5_Gaddow_MAIN_EPAP", "6_Gaddow_MAIN_EPAP.PART"})
     file(std::string("fw/") + name);
   const auto order = [&] {
     std::string all;

@@ -13,14 +13,15 @@ constexpr std::string_view kTag = "CMarsk::UpdateFirmware", kFpga = "EPFP";
 
 std::string nameOf(const fs::path& file) { return upperCase(file.stem().string()); }
 
-// An empty file is one whose copy has failed: it must not drive out the good one beside it.
+// An empty file is one whose copy has failed, and some systems leave a hidden companion beside each file. Neither must
+// drive out the good one.
 std::set<fs::path> filesOf(const fs::path& folder, const FirmwareUnit& unit) {
   const auto prefix = upperCase(unit.prefix), extension = std::string(".").append(unit.extension());
   std::set<fs::path> files;
   std::error_code error, ignored;
   for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
     if (sameText(entry->path().extension().string(), extension) && nameOf(*entry).find(prefix) != std::string::npos &&
-        entry->is_regular_file(ignored) && entry->file_size(ignored) != 0)
+        !nameOf(*entry).starts_with('.') && entry->is_regular_file(ignored) && entry->file_size(ignored) != 0)
       files.insert(*entry);
   if (error && error != std::errc::no_such_file_or_directory)
     TraceError(kTag, "Could not look for %s in %s: %s", unit.prefix, folder.string(), error.message());

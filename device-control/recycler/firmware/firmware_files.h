@@ -1,5 +1,5 @@
 // The folder into which an operator drops images. A file belongs to a unit when its name holds the unit's prefix and
-// has its extension, without regard to case; no other file is ever touched, and no empty one.
+// has its extension, without regard to case; no other file is ever touched, and no empty or hidden one.
 #pragma once
 
 #include <filesystem>

@@ -88,6 +88,7 @@ const Case kCases[] = {
      asItIs,
      {{"a-EPAP-Marsk-MAINBD-D011113.bin", "main=D011113", ""},
       {"b-epap-marsk-mainbd-d011115.BIN", "main=D011115"},
+      {"._b-EPAP-Marsk-MAINBD-D011115.bin", "its companion, which some systems write"},
       {"c-EPAP-Marsk-MAINBD-D011114.bin", "main=D011114", ""},
       {"d-EPAP-Marsk-MAINBD-D011115.bin", "the same again", ""},
       {"EPAP-Marsk-MAINBD-X011116.bin", "no version", ""},
