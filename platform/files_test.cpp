@@ -106,7 +106,7 @@ TEST(IniFile, ChangesNothingElse) {
     EXPECT_FALSE(ini.set(section, key, value)) << section << key;
 }
 
-TEST(IniFile, OldEncodingsBecomeUtf8WithTheFirstWrite) {
+TEST(IniFile, OldEncodingsStayUntilAWriteNeedsUtf8) {
   TestRoot root;
   struct Case {
     const char* file;
@@ -125,7 +125,25 @@ TEST(IniFile, OldEncodingsBecomeUtf8WithTheFirstWrite) {
     EXPECT_EQ(IniFile::load(file).get("A", "x"), value) << name;
     EXPECT_FALSE(IniFile::write(file, "A", "y", "1"));
     const std::string mark = content.starts_with('\xEF') ? "\xEF\xBB\xBF" : "";
-    EXPECT_EQ(readFile(file), mark + "[A]\r\nx=" + value + "\r\ny=1\r\n") << name;
+    const std::string inUtf8 = mark + "[A]\r\nx=" + value + "\r\ny=1\r\n";
+    EXPECT_EQ(readFile(file), content.starts_with('\xFF') ? inUtf8 : content + "y=1\r\n") << name;
+    EXPECT_FALSE(IniFile::write(file, "A", "z", korean));
+    EXPECT_EQ(readFile(file), inUtf8 + "z=" + korean + "\r\n") << name;
+  }
+}
+
+// Two editors have saved "M\xFCnster": one in Western European, one in UTF-8.
+TEST(IniFile, WhatNoEncodingCanReadWholeStaysAsItIs) {
+  TestRoot root;
+  const auto file = root / "settings.ini";
+  const std::string name = "M\xC3\xBCnster";
+  std::string content = "; M\xFCnster?\n[A]\nold=M\xFCnster\nnew=" + name + "\nlast=\xFC\n";
+  ASSERT_FALSE(replaceFile(file, content));
+  for (const std::string& text : {std::string("1"), name}) {
+    for (const char* key : {"old", "new"}) EXPECT_EQ(IniFile::load(file).get("A", key), name) << key;
+    EXPECT_EQ(IniFile::load(file).get("A", "last"), "\xC3\xBC");
+    EXPECT_FALSE(IniFile::write(file, "A", "y" + text, text));
+    EXPECT_EQ(readFile(file), content += "y" + text + "=" + text + "\n");
   }
 }
 

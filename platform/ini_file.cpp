@@ -10,11 +10,14 @@
 
 namespace {
 
-constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
+constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF", kWideMark = "\xFF\xFE";
 
 // One text of another encoding, and the whole file would be read as an old one.
 bool fitsOnALine(std::string_view text) {
   return text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos && isUtf8(text);
+}
+bool isAscii(std::string_view text) {
+  return std::ranges::none_of(text, [](char c) { return c & 0x80; });
 }
 bool isQuote(char c) { return c == '"' || c == '\''; }
 
@@ -31,6 +34,31 @@ std::string quotedIfNeeded(std::string_view value) {
   return '"' + std::string(value) + '"';
 }
 
+std::string_view takeLine(std::string_view& text) {
+  const auto line = text.substr(0, std::min(text.find('\n'), text.size() - 1) + 1);
+  text.remove_prefix(line.size());
+  return line;
+}
+
+// What the encoding lacks has become '?', which no character of an old encoding holds as a byte.
+bool isWhole(std::string_view text, std::string_view stored) {
+  return std::ranges::count(text, '?') == std::ranges::count(stored, '?');
+}
+
+// Each line by itself: several hands have written them, each with its own editor.
+std::string textOfMixedFile(std::string_view content, std::string_view name) {
+  std::string all;
+  while (!content.empty()) {
+    auto line = takeLine(content);
+    const bool ends = line.ends_with('\n');
+    line.remove_suffix(ends);
+    const auto text = textOfOldFile(line, name);
+    all += isWhole(text, line) ? text : converted(line, "CP1252", "UTF-8");
+    if (ends) all += '\n';
+  }
+  return all;
+}
+
 std::string placeKey(std::string_view section, std::string_view key) {
   std::string place = lowerCase(trimmed(section));
   place += ']';
@@ -39,18 +67,19 @@ std::string placeKey(std::string_view section, std::string_view key) {
 
 }  // namespace
 
-IniFile::IniFile(std::string_view text) {
+IniFile::IniFile(std::string_view text) : IniFile(text, text) {}
+
+IniFile::IniFile(std::string_view text, std::string_view stored) {
   if (const auto end = text.find('\n'); end != text.npos && end > 0 && text[end - 1] == '\r') lineEnd_ = "\r\n";
   sections_.emplace_back();
   if (text.starts_with(kUtf8Mark)) {
     sections_.back().lines.push_back({std::string(kUtf8Mark), "", ""});
     text.remove_prefix(kUtf8Mark.size());
+    stored.remove_prefix(kUtf8Mark.size());
   }
   while (!text.empty()) {
-    const auto end = std::min(text.find('\n'), text.size() - 1) + 1;
-    Line line{std::string(text.substr(0, end)), "", ""};
-    text.remove_prefix(end);
-    const auto content = trimmed(line.raw);
+    Line line{std::string(takeLine(stored)), "", ""};
+    const auto content = trimmed(takeLine(text));
     if (content.starts_with('[')) {
       const auto close = content.find(']');
       sections_.push_back({std::string(trimmed(content.substr(1, close == content.npos ? close : close - 1))), {}});
@@ -65,7 +94,14 @@ IniFile::IniFile(std::string_view text) {
 
 IniFile IniFile::load(const std::filesystem::path& file, std::error_code* why) {
   const auto content = readFile(file, why);
-  return IniFile(content ? textOfOldFile(*content, file.stem().native()) : "");
+  if (!content) return IniFile("");
+  const std::string name = file.stem();
+  const auto text = textOfOldFile(*content, name);
+  if (text == *content || content->starts_with(kWideMark)) return IniFile(text);
+  if (!isWhole(text, *content)) return {textOfMixedFile(*content, name), *content};
+  IniFile ini(text, *content);
+  ini.oldName_ = name;
+  return ini;
 }
 
 // Only the first section of a name counts, and in it the first line of a key.
@@ -130,6 +166,8 @@ bool IniFile::set(std::string_view section, std::string_view key, std::string_vi
   if (!fitsOnALine(section) || !fitsOnALine(key) || !fitsOnALine(value)) return false;
   if (section.find(']') != section.npos || key.empty() || key.find('=') != key.npos) return false;
   if (key.starts_with(';') || key.starts_with('[')) return false;
+  if (oldName_ && !(isAscii(section) && isAscii(key) && isAscii(value)))
+    *this = IniFile(textOfOldFile(text(), *oldName_));
 
   Line line{"", std::string(key), std::string(value)};
   if (const auto place = places_.find(placeKey(section, key)); place != places_.end()) {

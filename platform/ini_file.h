@@ -1,4 +1,4 @@
-// INI files as technicians know them. Order, comments and line ends of what isn't changed stay as they are.
+// INI files as technicians know them. Order, comments, line ends and encoding of what isn't changed stay as they are.
 //
 // Section and key match without regard to case and to blanks around them, the first match wins. Blanks around '=' and
 // at both ends of a value go, then one pair of enclosing quotation marks. ';' begins a comment line. A backslash in a
@@ -23,8 +23,10 @@ class IniFile {
 
   IniFile() = default;
   explicit IniFile(std::string_view text);
-  // A missing or unreadable file reads as empty; `why` tells the difference. Old encodings are read too, and the
-  // first change turns the whole file into UTF-8.
+  // A missing or unreadable file reads as empty; `why` tells the difference. Old encodings are read too. Which one it
+  // is can only be guessed, so a file becomes UTF-8 as late as possible: with the first change that isn't ASCII, and
+  // never when the old encoding lacks some of its characters. Then each line is read by itself, some as Western
+  // European.
   static IniFile load(const std::filesystem::path& file, std::error_code* why = nullptr);
 
   std::optional<std::string> get(std::string_view section, std::string_view key) const;
@@ -56,7 +58,7 @@ class IniFile {
 
  private:
   struct Line {
-    std::string raw;  // with its line end
+    std::string raw;  // as it is stored, with its line end
     std::string key;  // empty: comment, blank or section line
     std::string value;
   };
@@ -65,10 +67,13 @@ class IniFile {
     std::vector<Line> lines;  // the first is the section line itself, but for the lines before any section
   };
 
+  IniFile(std::string_view text, std::string_view stored);  // the same lines in UTF-8 and as they are stored
+
   const Section* find(std::string_view section) const;
   void index();
 
   std::vector<Section> sections_;
   std::unordered_map<std::string, std::pair<std::size_t, std::size_t>> places_;  // "section]key" in lower case
   std::string lineEnd_ = "\n";
+  std::optional<std::string> oldName_;  // of a file that is wholly in an old encoding: tells which
 };

@@ -113,7 +113,7 @@ TEST(Property, WhatAHandHasWrittenCountsOrIsTraced) {
   const std::string section = "[" + std::string(keys::kCommon) + "]\n";
   replaceFile(root / "settings.ini", "early=1\n" + section +
                                          "; none yet\n\n[Other]\ndwTimes=3 times\nUsbId=1234:00ab ; here\n" +
-                                         "EPDownloadOption=off\ndwMisfeedRetry 2\n# a remark\n" + section +
+                                         "EPDownloadOption=off\ndwMisfeedRetry 2\n# a remark: M\xFCnster\n" + section +
                                          "dwMaxAcceptCount=100\ndwMaxAcceptCount=50");
   EXPECT_EQ(Property().GetMaxAcceptCount(), 100u);
   const std::string log = traced(root);
@@ -121,6 +121,7 @@ TEST(Property, WhatAHandHasWrittenCountsOrIsTraced) {
   EXPECT_NE(log.find("[Other] UsbId=1234:00ab ; here can't be read"), log.npos);
   EXPECT_NE(log.find("[Other] EPDownloadOption=off can't be read"), log.npos);
   EXPECT_NE(log.find("has dwMaxAcceptCount twice"), log.npos);
+  EXPECT_NE(log.find("line 10 isn't in UTF-8"), log.npos);
   for (int line = 1; line <= 12; ++line)
     EXPECT_EQ(log.find(formatted("line %d has no", line)) != log.npos, line == 1 || line == 9) << line;
 }

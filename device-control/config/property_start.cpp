@@ -57,6 +57,9 @@ void traceUselessLines() {
   const Settings& settings = Settings::ofInstallation();
   for (const int line : IniFile::load(settings.file()).strayLines())  // its text may be a key
     TraceError(kTag, "settings.ini: line %d has no '=', or no section above it: it counts for nothing", line);
+  for (int line = 0; const auto& text : split(readFile(settings.file()).value_or(""), "\n"))
+    if (++line; !isUtf8(text))
+      TraceError(kTag, "settings.ini: line %d isn't in UTF-8: its letters may be taken for others", line);
   for (const auto& key : settings.keys())
     for (const auto& [name, text] : settings.entries(key)) {
       if (settings.text(key, name) != text)
