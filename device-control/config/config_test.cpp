@@ -170,6 +170,28 @@ TEST(Property, TheKeyIsDrawnOnceAndInNoLog) {
   EXPECT_EQ(Property().GetKeyManagement(), "") << "a key that can't be kept is none";
 }
 
+// Else nobody can read the older files of serial numbers any more.
+TEST(Property, TheKeySurvivesTheSettingsThatASiteBrings) {
+  TestRoot root;
+  const auto copy = root / "keys/serial-numbers.key";
+  const std::string section = "[" + std::string(keys::kSysConfig) + "]\n";
+  struct Case {
+    std::string brought, used, kept;
+  };
+  for (const auto& [brought, used, kept] :
+       std::initializer_list<Case>{{"KeyManagement=11111111\n", "11111111", "11111111\n"},
+                                   {"", "11111111", "11111111\n"},
+                                   {"KeyManagement=22222222\n", "22222222", "22222222\n11111111\n"},
+                                   {"dwBillChecker=1\n", "22222222", "22222222\n11111111\n"}}) {
+    ASSERT_FALSE(replaceFile(root / "settings.ini", section + brought));
+    EXPECT_EQ(Property().GetKeyManagement(), used);
+    EXPECT_EQ(Settings::ofInstallation().text(keys::kSysConfig, "KeyManagement"), used);
+    EXPECT_EQ(readFile(copy), kept);
+  }
+  EXPECT_EQ(std::filesystem::status(copy).permissions(), std::filesystem::perms(0600));
+  for (const char* key : {"11111111", "22222222"}) EXPECT_EQ(traced(root).find(key), std::string::npos);
+}
+
 TEST(Property, Bank7NumbersTheMachineByItsTerminal) {
   struct Case {
     const char *terminal, *machine, *expected;

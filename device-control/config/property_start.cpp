@@ -91,7 +91,7 @@ CQelVornProperty::CQelVornProperty() {
   }
   set(Option::GetShutterRetryCount4Retract,
       storedNumber(keys::kAutoRecovery, "dwShutterRetryCount4Retract", stored(Option::GetShutterRetryCount)));
-  if (GetKeyManagement().empty()) drawKey();
+  keepKey();
   if (GetBankCode() == 7) completeMachineNumber();
   if (GetBankCode() == 2) readSerialNumberRules();
 
@@ -104,13 +104,24 @@ CQelVornProperty::CQelVornProperty() {
 }
 
 // The key of the files with serial numbers. Without one they are not written, so a failure here costs those files
-// and nothing else.
-void CQelVornProperty::drawKey() {
-  std::string key = drawnKey();
-  if (Qel_SetRegStringValue(keys::kSysConfig, "KeyManagement", key))
-    values_[static_cast<std::size_t>(Option::GetKeyManagement)].text = std::move(key);
-  else
-    TraceError(kTag, "Could not store a new KeyManagement: no serial number file will be written");
+// and nothing else. A site may put other settings in the place of these, without a key or with another one. So all keys
+// that were in use stay in a file of their own, one on a line, the newest first: older files still need them.
+void CQelVornProperty::keepKey() {
+  const auto file = installationRoot() / "keys/serial-numbers.key";
+  std::error_code error;
+  const std::string known = readFile(file, &error).value_or("");
+  const std::string newest = known.substr(0, known.find_first_of("\r\n"));
+  std::string& key = values_[static_cast<std::size_t>(Option::GetKeyManagement)].text;
+  if (key.empty()) {
+    key = newest.empty() ? drawnKey() : newest;
+    if (!Qel_SetRegStringValue(keys::kSysConfig, "KeyManagement", key)) {
+      key.clear();
+      return TraceError(kTag, "Could not store a KeyManagement: no serial number file will be written");
+    }
+  }
+  if (key == newest) return;
+  if (!error || error == std::errc::no_such_file_or_directory) error = replaceFile(file, key + "\n" + known, 0600);
+  if (error) TraceError(kTag, "Could not keep KeyManagement in %s: %s", file.string(), error.message());
 }
 
 // Bank 7: the number of the terminal ends the machine number.

@@ -123,7 +123,7 @@ class CQelVornProperty {
   std::uint32_t stored(Option option) const { return value(option).stored.load(std::memory_order_relaxed); }
   std::uint32_t used(Option option) const { return value(option).used.load(std::memory_order_relaxed); }
   void set(Option option, std::uint32_t number);
-  void drawKey();
+  void keepKey();
   void completeMachineNumber();
   void readSerialNumberRules();
   void traceOptions() const;
