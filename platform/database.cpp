@@ -20,6 +20,13 @@ Database::Database(const std::filesystem::path& file, Access access) {
 
 void Database::Close::operator()(sqlite3* connection) const { sqlite3_close_v2(connection); }
 
+void Database::keepLog() {
+  int stays = 1;
+  if (*this) sqlite3_file_control(connection_.get(), nullptr, SQLITE_FCNTL_PERSIST_WAL, &stays);
+  run("PRAGMA journal_size_limit = 0");
+  run("PRAGMA journal_mode = WAL");
+}
+
 bool Database::hasLostItsFile() const {
   int moved = 0;
   return *this && sqlite3_file_control(connection_.get(), nullptr, SQLITE_FCNTL_HAS_MOVED, &moved) == SQLITE_OK &&

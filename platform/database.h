@@ -22,6 +22,10 @@ class Database {
   Database(const std::filesystem::path& file, Access access);
 
   explicit operator bool() const { return connection_ && open_; }
+  // From now on nobody who reads waits for a writer, nor the other way round. The log that this takes stays beside the
+  // file when it is closed, since who may only read couldn't make it. It is empty then: a database that takes the place
+  // of this one must not find old rows.
+  void keepLog();
   // Whether the file was deleted, or bears another name. SQLite still takes rows, and nobody will find them.
   bool hasLostItsFile() const;
   int errorCode() const;      // of the last failure, as SQLite numbers them: 14 no such file, 26 no database

@@ -107,7 +107,7 @@ bool CDBControl::connect(const std::filesystem::path& file) {
                file.string(), database.error(), file.string());
     return false;
   }
-  database.run("PRAGMA journal_mode = WAL");  // else a search would keep the commands from writing
+  database.keepLog();  // else a search would keep the commands from writing
   database_ = std::move(database);
   return true;
 }

@@ -141,6 +141,35 @@ TEST_F(CashInfo, RowsGoWhereTheFileIs) {
   EXPECT_EQ(bySerial(""), Serials{"new"});
 }
 
+// As a member of the group is, who may write neither the file nor into its folder.
+TEST_F(CashInfo, AReaderNeedsNoRightToWrite) {
+  namespace fs = std::filesystem;
+  const auto command =
+      formatted("sqlite3 -readonly \"%s\" 'SELECT SerialNo FROM CrmCashInfoDetails' | grep -qx first", file.string());
+  const auto canRead = [&] {
+    fs::permissions(root.path(), fs::perms(0555));
+    const pid_t child = fork();
+    if (child == 0) {
+      constexpr uid_t kNobody = 65534;
+      ::_exit((::geteuid() == 0 && ::setuid(kNobody) != 0) || std::system(command.c_str()) != 0);
+    }
+    int status = -1;
+    ::waitpid(child, &status, 0);
+    fs::permissions(root.path(), fs::perms(0755));
+    return status == 0;
+  };
+  fs::copy_file(file, root / "new.mdb");
+  insert("first");
+  EXPECT_TRUE(canRead());
+  control.CloseDB();
+  EXPECT_TRUE(canRead());
+
+  // Another database takes its place, beside what is left of the old one.
+  fs::rename(root / "new.mdb", file);
+  EXPECT_EQ(control.OpenDB(true, file), 1);
+  EXPECT_EQ(bySerial(""), Serials{});
+}
+
 TEST_F(CashInfo, ASearchKeepsNobodyFromWriting) {
   for (int i = 0; i < 100; ++i) insert("before");
   Database reader(file, Database::Access::kRead);
