@@ -24,6 +24,8 @@ TEST(DownloadChoices, OfferOnlyWhatTheEngineTakes) {
   for (const DownloadChoices& choices : allDownloadChoices()) {
     const UnitRow& main = *unitRowOf(choices.word);
     EXPECT_EQ(choices.databases == DatabaseForm::NoteTable, main.noteTable[0] != 0) << main.word;
+    const UnitRow* checker = unitRowOf(main.checker);
+    EXPECT_TRUE(!checker || checker->databases.deletion || choices.databases != DatabaseForm::Deletable) << main.word;
     for (const std::string& board : choices.boardNames()) {
       const UnitRow* unit = board == "BC" ? unitRowOf(main.checker) : &main;
       ASSERT_TRUE(unit) << main.word;
