@@ -72,7 +72,7 @@ int Recovery::rejectNotes(const RecoveryOptions& options) {
                                         control_.initialise(options.readsNotes ? Kind::Full : Kind::Normal, true)))
       return result;
   if (const int result = look(kReject)) return result;
-  int result = mayBeThere(runner_.notePlaces().escrow) ? commands_.retract(plan.escrowArea, plan.toStacker) : 0;
+  int result = mayBeThere(runner_.notePlaces().escrow) ? retractFromEscrow(plan) : 0;
   if (result == 0) result = clearSlot(kReject, plan, options);
   if (result != 0) return TraceFailure(kReject, "Fail to _Retract with return=%d", result);
   if (options_.GetThread4Ready() & kNoReadyAfterReject) return 0;
@@ -120,10 +120,14 @@ std::optional<std::int64_t> Recovery::countedInEscrow() const {
   return escrow.retracted.value_or(escrow.accepted.total());
 }
 
+void Recovery::beginTries() {
+  if (!state_.waiting.tries) state_.waiting.tries = {units_.takenIn(), countedInEscrow()};
+}
+
 // A shutter has failed over them. Until they are counted, the record must not deny that the customer has some: the
 // service may be killed.
 Recovery::Expected Recovery::expectWaiting() {
-  if (!state_.waiting.tries) state_.waiting.tries = {units_.takenIn(), countedInEscrow()};
+  beginTries();
   state_.waiting.isUnseen = false;
   const auto record = units_.record().access();
   const Expected expected{*state_.waiting.tries,
@@ -140,7 +144,7 @@ Recovery::Expected Recovery::expectWaiting() {
 // come back with them.
 void Recovery::judgeWaiting(const Expected& expected, std::int64_t back) {
   auto& waiting = state_.waiting;
-  const auto inEscrow = expected.tries.inEscrow;
+  const auto inEscrow = waiting.tries->inEscrow;
   isNoteMissing_ = waiting.isDoubted && (waiting.isUntold || !inEscrow || back != waiting.total() + *inEscrow);
   waiting.tries.reset();
   if (!waiting.isDoubted) return;
@@ -234,7 +238,16 @@ int Recovery::clearEscrow(std::uint16_t code, const RetractPlan& plan, const Rec
   const bool readsThem = !(state_.recovery & OperationState::kPathCleared) &&
                          options.readsNotes == RecoveryOptions::kAlways && code != kToEscrow;
   if (readsThem || plan.way != Way::ToArea) return control_.initialise(Kind::Full, plan.toStacker);
-  return commands_.retract(plan.escrowArea, plan.toStacker);
+  return retractFromEscrow(plan);
+}
+
+// What no count has told there, such as the pay-in of an earlier run, the units tell as it comes in.
+int Recovery::retractFromEscrow(const RetractPlan& plan) {
+  const auto before = units_.takenIn();
+  const int result = commands_.retract(plan.escrowArea, plan.toStacker);
+  auto& inEscrow = state_.waiting.tries->inEscrow;
+  if (result == 0 && !inEscrow) inEscrow = units_.takenIn() - before;
+  return result;
 }
 
 int Recovery::clearSlot(std::string_view tag, const RetractPlan& plan, const RecoveryOptions& options) {

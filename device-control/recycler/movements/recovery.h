@@ -31,6 +31,9 @@ class Recovery {
   int rejectAfterFailure(const RecoveryOptions& options);
   int retractAfterFailure(std::uint16_t code, const RecoveryOptions& options);
 
+  // By an operation whose own notes will come back along with a payout that waits, before it moves any.
+  void beginTries();
+
   // The last of all these that worked has brought back fewer notes than a payout had left behind a failed shutter.
   bool isNoteMissing() const { return isNoteMissing_; }
 
@@ -43,6 +46,7 @@ class Recovery {
   int takeBack(std::uint16_t code, const RetractPlan& plan, const RecoveryOptions& options, bool wasCleared);
   int clearPath(const RetractPlan& plan, const RecoveryOptions& options, bool& initialised);
   int clearEscrow(std::uint16_t code, const RetractPlan& plan, const RecoveryOptions& options);
+  int retractFromEscrow(const RetractPlan& plan);
   int clearSlot(std::string_view tag, const RetractPlan& plan, const RecoveryOptions& options);
   int retractFromSlot(std::string_view tag, const RecoveryOptions& options);
   int putAway(const RetractPlan& plan);

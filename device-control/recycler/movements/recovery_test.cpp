@@ -4,7 +4,7 @@
 #include <thread>
 
 #include "device-control/recycler/testing/marsk_faults.h"
-#include "device-control/support/xfs_codes.h"
+#include "device-control/recycler/testing/pay_in_rig.h"
 #include "platform/testing/traces.h"
 
 using testing::HasSubstr;
@@ -272,6 +272,60 @@ TEST_P(Recovering, AnUnknownNoteStopsTheDeviceUntilItIsTakenOut) {
   status();
   EXPECT_FALSE(recycler->IsCommandBlocked());
   EXPECT_FALSE(start().IsCommandBlocked());
+}
+
+// A test's notes and those of an earlier pay-in come back along with it.
+TEST_P(Recovering, APayoutThatNobodyCouldReachIsDeniedAlsoAfterANewStart) {
+  const std::pair<const char*, std::function<int()>> kWays[] = {
+      {"a test",
+       [&] {
+         std::array<bool, kUnits> tested{};
+         bool completed = false;
+         return recycler->TestCashUnit({.area = kToRetractUnit}, tested, completed);
+       }},
+      {"a reject", [&] { return recycler->Reject(); }},
+      {"a retract", [&] { return retract(kToRetractUnit); }},
+      {"a reset", [&] { return reset(); }},
+  };
+  for (const auto& [way, takeBack] : kWays)
+    for (const bool hasPayIn : {false, true})
+      for (const int taken : {0, 1}) {
+        SCOPED_TRACE(formatted("%s, pay-in %d, %d taken", way, int{hasPayIn}, taken));
+        startReady();
+        if (hasPayIn) {
+          pay_in::begin(*this);
+          EXPECT_EQ(pay_in::count(*this, {{100, 2}}), "1:2");
+        }
+        EXPECT_EQ(recycler->Dispense({3}, false, delivered), 0);
+        recycler.reset();
+        bench.machine.with([](marsk::State& state) { state.shutterOpen = true; });
+        EXPECT_EQ(bench.machine.takeNotes(taken), taken);
+        startReady();
+        EXPECT_EQ(takeBack(), 0);
+        EXPECT_EQ(bench.notesOnTheirWay(), 0);
+        EXPECT_EQ(record()->presentState, taken == 0 ? kNotPresented : kPresentUnknown);
+      }
+}
+
+// It has as many notes as the list of the last pay-in and the missing one together.
+TEST_P(Recovering, AnEarlierPayoutInTheEscrowDoesntMakeUpForAMissingNoteAfterANewStart) {
+  Qel_SetRegIntValue(keys::kRetract, "dwRetractToCSM", 2);
+  startReady();
+  pay_in::begin(*this);
+  EXPECT_EQ(pay_in::count(*this, {{50, 1}}), "2:1");
+  EXPECT_EQ(pay_in::store(*this), 0);
+  EXPECT_EQ(recycler->Dispense({2}, false, delivered), 0);
+  options->SetCurrentCommand(xfs::kCimRetract);
+  EXPECT_EQ(recycler->Retract({.area = kToEscrow, .ofPayIn = false}), 0);
+  EXPECT_EQ(bench.notesInEscrow(), 2);
+  startReady();
+  EXPECT_EQ(recycler->Dispense({3}, false, delivered), 0);
+  bench.machine.setShutter(SimulatedMarsk::Shutter::FallsShut);
+  bench.machine.grabNotes(1);
+  EXPECT_NE(recycler->Present(), 0);
+  bench.machine.setShutter(SimulatedMarsk::Shutter::Works);
+  EXPECT_EQ(recycler->Reject(), 0);
+  EXPECT_EQ(record()->presentState, kPresentUnknown);
 }
 
 bool isAllPutAway(MarskRig& rig) { return rig.bench.notesOnTheirWay() == 0; }

@@ -27,6 +27,7 @@ int UnitTester::TestCashUnit(const RetractRequest& request, std::span<bool> test
   }
   DispenseOrder order{.isTest = true, .prepared = state_.dispensePrepared, .toEscrow = IsTestCashToTE(request.area)};
   for (const auto& each : selected) order.notes[each.place] = 1;
+  recovery_.beginTries();
   const auto outcome = commands_.dispense(order);
 
   // They are the bank's own notes, and the bill checker has just read them.
