@@ -328,6 +328,31 @@ TEST_P(Recovering, AnEarlierPayoutInTheEscrowDoesntMakeUpForAMissingNoteAfterANe
   EXPECT_EQ(record()->presentState, kPresentUnknown);
 }
 
+TEST_P(Recovering, ADeviceThatEmptiesItsSlotTellsWhetherAPayoutCameBackWhole) {
+  using Shutter = SimulatedMarsk::Shutter;
+  bench.machine.with([](marsk::State& state) { state.sweeps = true; });
+  startReady();
+  for (const bool rejectFails : {false, true})
+    for (const int grabbed : {0, 1}) {
+      SCOPED_TRACE(formatted("a reject fails %d, %d grabbed", int{rejectFails}, grabbed));
+      const int before = bench.notesIn(kRejectUnit);
+      EXPECT_EQ(recycler->Dispense({3}, false, delivered), 0);
+      bench.machine.setShutter(Shutter::FallsShut);
+      bench.machine.grabNotes(grabbed);
+      EXPECT_NE(recycler->Present(), 0);
+      recycler->SetPresentStatus(kNotPresented, false);
+      bench.machine.setShutter(Shutter::Works);
+      if (rejectFails) {
+        bench.failNext('A');
+        EXPECT_NE(recycler->Reject(), 0);
+      }
+      EXPECT_EQ(reset(), 0);
+      EXPECT_EQ(bench.notesIn(kRejectUnit), before + 3 - grabbed);
+      EXPECT_EQ(record()->presentState, grabbed == 0 ? kNotPresented : kPresentUnknown);
+      bench.machine.takeNotes();
+    }
+}
+
 bool isAllPutAway(MarskRig& rig) { return rig.bench.notesOnTheirWay() == 0; }
 void startJammed(MarskRig& rig) {
   Qel_SetRegIntValue(keys::kCommon, "dwAutoRejectIfDispenseErr", 0);

@@ -157,8 +157,14 @@ void Initialiser::countSwept(const PhysicalUnits& before, const NotePlaces& plac
   auto& waiting = state_.waiting;
   waiting.isUnseen = false;
   if (waiting.isUntold || places != NotePlaces{.slot = Notes::Some}) return;
-  const auto back = notesGained(*context_.units.record().access(), before).total();
-  if (back >= waiting.total()) waiting.isDoubted = false;
+  const auto record = context_.units.record().access();
+  const auto back = notesGained(*record, before).total();
+  if (back < waiting.total()) return;
+  waiting.isDoubted = false;
+  const bool hasOthers = back > waiting.total();  // which may stand for some of them
+  if (hasOthers || !std::exchange(waiting.isGiven, false)) return;
+  record->presentState = waiting.toldBefore;
+  record.commit();
 }
 
 int Initialiser::ConfigureCashInit(std::uint32_t pass) {
