@@ -11,6 +11,7 @@ class ExtraValues {
   using Texts = std::map<std::string, std::string, std::less<>>;  // by name
 
   void publish(int category, std::string_view name, std::string_view text);
+  void clear(int category);
   Texts of(int category) const;
 
  private:

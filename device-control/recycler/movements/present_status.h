@@ -6,15 +6,16 @@
 class PresentStatus {
  public:
   explicit PresentStatus(const Context& context)
-      : options_(context.host.options), state_(context.state), record_(context.units.record()) {}
+      : host_(context.host), state_(context.state), record_(context.units.record()) {}
 
-  // `clear`: all of the cash goes but its currency. "Presented" is unclear when the record doesn't hold all of it, and
-  // "not presented" when a shutter has failed over it and the customer may have caught some.
+  // `clear`: all of the cash goes but its currency, and so does what was told of notes that have come back. "Presented"
+  // is unclear when the record doesn't hold all of it, and "not presented" when a shutter has failed over it and the
+  // customer may have caught some.
   bool set(PresentState state, bool clear);
   void setCurrency(const Currency& currency);
 
  private:
-  const CQelVornProperty& options_;
+  Host& host_;
   const OperationState& state_;
   OperationRecord& record_;
 };

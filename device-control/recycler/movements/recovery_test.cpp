@@ -353,6 +353,15 @@ TEST_P(Recovering, ADeviceThatEmptiesItsSlotTellsWhetherAPayoutCameBackWhole) {
     }
 }
 
+TEST_P(Recovering, WhatHasComeBackIsntToldOfTheNextPayout) {
+  startReady();
+  leaveTen(*this);
+  EXPECT_EQ(retract(kToRetractUnit), 0);
+  EXPECT_EQ(extraValues.of(xfs::kCdmPresentStatus)["100"], "10");
+  EXPECT_TRUE(recycler->SetPresentStatus(kNotPresented, true));
+  EXPECT_TRUE(extraValues.of(xfs::kCdmPresentStatus).empty());
+}
+
 bool isAllPutAway(MarskRig& rig) { return rig.bench.notesOnTheirWay() == 0; }
 void startJammed(MarskRig& rig) {
   Qel_SetRegIntValue(keys::kCommon, "dwAutoRejectIfDispenseErr", 0);
