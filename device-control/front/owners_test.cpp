@@ -561,6 +561,12 @@ TEST_P(Owners, APayInWhoseNotesAreRetractedUntoldIsUnclear) {
          EXPECT_EQ(run(1304) + run(304), 0);
        },
        4},
+      {"given back, and put away by a test of the cassettes",
+       [&] {
+         payIn("100 2");
+         EXPECT_EQ(run(1304) + run(322), 0);
+       },
+       4},
   };
   for (const auto& [way, leave, state] : kWays) {
     start();
@@ -706,13 +712,15 @@ TEST_P(Owners, ADeviceThatLeavesAsACommandEndsDoesntChangeWhoseItsNotesAre) {
 }
 
 // Its list is empty, and a retract that finds nothing would end it as if he had given none.
-TEST_P(Owners, NotesThatAreRejectedUncountedMakeThePayInUnclear) {
+TEST_P(Owners, NotesThatArePutAwayUncountedMakeThePayInUnclear) {
   start();
-  EXPECT_EQ(begin(), 0);
-  putIn("50 1");
-  EXPECT_EQ(run(304), 0);
-  EXPECT_EQ(run(305, kRetractUnit), -316);
-  EXPECT_EQ(terminal.ask(1307)["wStatus"], 4);
+  for (const int command : {304, 322}) {
+    EXPECT_EQ(begin(), 0);
+    putIn("50 1");
+    EXPECT_EQ(run(command), 0);
+    EXPECT_EQ(run(305, kRetractUnit), -316);
+    EXPECT_EQ(terminal.ask(1307)["wStatus"], 4) << command;
+  }
 
   EXPECT_EQ(begin() + pay(200, false) + run(304), 0);  // nobody could reach these
   payInOn("50 1");

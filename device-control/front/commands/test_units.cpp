@@ -105,7 +105,12 @@ ServiceReply CQelVornDev::OnCdmTestCashUnits(const std::optional<ItemPosition>& 
   if (target.abnormalUnit) tellFailure(parts_, *target.abnormalUnit, kFailureError);
   if (target.refusal != 0) return target.refusal;
   position_.takeOver();
+  // Notes in the slot are put away along with those of the test.
+  const bool mayTakeHis = mayHoldUncounted(parts_, picture);
+  expectPutAway(parts_);
   const int result = UnitTest(parts_, target.request).run();
+  if (mayTakeHis && !holdsNotes(view_.now().status.output))
+    recycler_->SetCashInStatus(kCashInUnknown, xfs::kCdmTestCashUnits);
   return result == 0 ? cashUnitInfo(parts_, kCdm) : result;
 }
 
