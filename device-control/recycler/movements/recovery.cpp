@@ -54,11 +54,11 @@ int Recovery::Reject(const RecoveryOptions& options) {
   state_.levels.beginOperation();
   RetractedDeposit::abandon(context_);
   const auto before = units_.table();
-  const auto expected = expectWaiting();
+  expectWaiting();
   const int result = rejectNotes(options);
   if (result == 0) {
-    const auto back = units_.takenIn() - expected.tries.takenIn;
-    judgeWaiting(expected, back);
+    const auto back = units_.takenIn() - state_.waiting.tries->takenIn;
+    judgeWaiting(back);
     forgetWaiting(back);
   }
   serials_.ReportRejectedNoteValues(before);
@@ -85,7 +85,7 @@ int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& opti
   serials_.ResetSerialInfoFile(SerialReset::BeforeRetract);
   state_.cashIn.counted = false;
   const auto before = units_.table();
-  const auto expected = expectWaiting();
+  expectWaiting();
   RetractPlan plan;
   int result = options_.IsUseRecycleUnitWhenCashIn() ? checks_.SetCashInInhibit(false)
                : request.area == kToCassette         ? checks_.sendInhibitMask()
@@ -102,8 +102,8 @@ int Recovery::Retract(const RetractRequest& request, const RecoveryOptions& opti
   }
   if (result == 0) {
     const auto outside = plan.way != Way::ToArea && seenInEscrow_ ? seenInEscrow_->total() : 0;
-    const auto back = units_.takenIn() - expected.tries.takenIn + outside;
-    judgeWaiting(expected, back);
+    const auto back = units_.takenIn() - state_.waiting.tries->takenIn + outside;
+    judgeWaiting(back);
     if (plan.way != Way::BackToSlot) forgetWaiting(back);
     if (plan.way == Way::StayInEscrow && seenInEscrow_) state_.cashIn.retracted = outside;
   }
@@ -126,32 +126,28 @@ void Recovery::beginTries() {
 
 // A shutter has failed over them. Until they are counted, the record must not deny that the customer has some: the
 // service may be killed.
-Recovery::Expected Recovery::expectWaiting() {
+void Recovery::expectWaiting() {
   beginTries();
-  state_.waiting.isUnseen = false;
+  auto& waiting = state_.waiting;
+  waiting.isUnseen = false;
   const auto record = units_.record().access();
-  const Expected expected{*state_.waiting.tries,
-                          state_.waiting.isGiven ? state_.waiting.toldBefore : int{record->presentState}};
-  if (state_.waiting.isDoubted && expected.presentState == kNotPresented) {
-    state_.waiting.isGiven = true;  // when this try fails, the next one goes by the state before it
-    record->presentState = unclearPresent(options_);
-    record.commit();
-  }
-  return expected;
+  if (!waiting.isDoubted || record->presentState != kNotPresented) return;
+  waiting.isGiven = true;
+  record->presentState = unclearPresent(options_);
+  record.commit();
 }
 
 // Fewer have come back than waited when he has got hold of some. Nobody knows what he has then, nor when others have
 // come back with them.
-void Recovery::judgeWaiting(const Expected& expected, std::int64_t back) {
+void Recovery::judgeWaiting(std::int64_t back) {
   auto& waiting = state_.waiting;
-  const auto inEscrow = waiting.tries->inEscrow;
+  const auto inEscrow = std::exchange(waiting.tries, {})->inEscrow;
   isNoteMissing_ = waiting.isDoubted && (waiting.isUntold || !inEscrow || back != waiting.total() + *inEscrow);
-  waiting.tries.reset();
-  if (!waiting.isDoubted) return;
-  waiting.isGiven = false;
   if (isNoteMissing_) TraceWarning(kRetract, "Other notes have come back than were paid out");
+  const bool wasGiven = waiting.isDoubted && std::exchange(waiting.isGiven, false);
+  if (!isNoteMissing_ && !wasGiven) return;
   const auto record = units_.record().access();
-  record->presentState = isNoteMissing_ ? unclearPresent(options_) : expected.presentState;
+  record->presentState = isNoteMissing_ ? unclearPresent(options_) : waiting.toldBefore;
   record.commit();
 }
 

@@ -52,12 +52,8 @@ class Recovery {
   int putAway(const RetractPlan& plan);
   int look(std::string_view tag);
   std::optional<std::int64_t> countedInEscrow() const;  // nothing: some lie there that no count has told
-  struct Expected {
-    WaitingPayout::Tries tries;
-    int presentState;
-  };
-  Expected expectWaiting();
-  void judgeWaiting(const Expected& expected, std::int64_t back);
+  void expectWaiting();
+  void judgeWaiting(std::int64_t back);
   void forgetWaiting(std::int64_t back);
 
   const Context& context_;
