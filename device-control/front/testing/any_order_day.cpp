@@ -1,5 +1,7 @@
 #include "device-control/front/testing/any_order_day.h"
 
+#include "device-control/support/xfs_codes.h"
+
 using Place = NoteOwners::Place;
 
 void AnyOrderDay::serve() {
@@ -10,16 +12,17 @@ void AnyOrderDay::serve() {
     check();
   }
   if (!troubled_) checkCounts();
+  if (oneIn(2)) awaitEvents();
 }
 
 void AnyOrderDay::step() {
   constexpr int kShutterCommands[] = {303, 307, 1306, 308, 1307};
   isGiven_ = true;
   if (!isQuiet_) {
-    goWrong();
+    meetTrouble();
     check();
   }
-  switch (below(18)) {
+  switch (below(20)) {
     case 0:
     case 1:
     case 2: return payOut();
@@ -30,7 +33,8 @@ void AnyOrderDay::step() {
     case 7:
     case 8:
       isGiven_ = false;
-      count();
+      if (count() == xfs::kCimPositionNotEmpty && isOverNotes_) wrong("1301 has begun over notes that 1302 refuses");
+      isOverNotes_ = false;
       return;
     case 9:
     case 10: return store();
@@ -39,11 +43,13 @@ void AnyOrderDay::step() {
     case 13: return takeBack();
     case 14:
     case 15: return reset();
+    case 16: call(322); return;
+    case 17: return show();
     default: call(kShutterCommands[below(std::size(kShutterCommands))]);
   }
 }
 
-void AnyOrderDay::goWrong() {
+void AnyOrderDay::meetTrouble() {
   constexpr int kEnds[] = {1303, 1304, 1305};
   if (oneIn(6)) trouble("27EFKAB34I");
   if (oneIn(40)) {  // another count would make its list of what the escrow holds then, so the pay-in ends
@@ -58,7 +64,6 @@ void AnyOrderDay::goWrong() {
 // To another customer each time, so that each payout has a number of its own.
 void AnyOrderDay::payOut() {
   greet();
-  const int killsBefore = kills_;
   call(302, newPayout());
   const Json told = ask(309, {{"fwPosition", 0}});
   const bool isForgotten = told["wPresentState"] == 2 && told["lpDenomination"]["ulAmount"] == 0;
@@ -68,7 +73,6 @@ void AnyOrderDay::payOut() {
   }) != 0;
   if (hasPaidOut()) {
     payout_ = owners_.customer();
-    killsBeforePayout_ = killsBefore;
   } else if (isForgotten && !waits) {
     payout_ = 0;
   }
@@ -78,16 +82,21 @@ void AnyOrderDay::beginPayIn() {
   const auto isBlank = [](const Json& told) { return told["wStatus"] == 4 && told["lpNoteNumberList"].empty(); };
   const Json last = ask(1307);
   const int state = last["wStatus"];
+  const bool isOverNotes = movesShutter_ && service_.machine().with([](const marsk::State& device) {
+    return !device.shutterOpen && !device.slot.empty() &&
+           std::ranges::all_of(device.slot, [](const auto& note) { return note.from == marsk::kOutside; });
+  });
   const auto result = call(1301, Json::object());
   // A service that is killed in it may have begun: then it has forgotten the list of the one before.
   const bool hasBegun = result ? *result == 0 : state != 2 && !isBlank(last) && isBlank(ask(1307));
   if (!hasBegun) return;
   // What somebody has put in before is counted, too. Of an interrupted pay-in nobody can tell the notes from those of a
-  // payout that was interrupted as well, or that was taken back: both come out of the escrow.
+  // payout that has come out of the escrow with them.
   const bool countsAgain = isLeftToBeCounted_ && !hasEnded_ && (state == 4 || state == 5);
+  isOverNotes_ = isOverNotes;
   const int before = payIn_++;
   owners_.countFor(payIn_, [&](const auto& note) {
-    if (note.payout != 0) return countsAgain && (note.isBack || kills_ != killsBeforePayout_);
+    if (note.payout != 0) return countsAgain && note.isBack;
     return note.payIn == 0 || (countsAgain && note.payIn == before);
   });
   listed_.clear();
@@ -118,6 +127,16 @@ void AnyOrderDay::reset() {
   const int unit = !intoSlot ? 1 + below(7) : command == 1313 && oneIn(2) ? 99 : 0;
   isLeftToBeCounted_ |= intoSlot;
   call(command, {{"usNumber", unit}});
+}
+
+// Only a note that was refused unseen counts for a pay-in.
+void AnyOrderDay::show() {
+  constexpr int kShown = -1;
+  owners_.countFor(kShown, [](const auto&) { return false; });
+  const auto result = showNote();
+  const bool isRefused = result && *result != 0 && *result != xfs::kTimeOut;
+  owners_.countFor(ask(1307)["wStatus"] == 2 ? payIn_ : 0,
+                   [&](const auto& note) { return isRefused && note.payIn == kShown; });
 }
 
 void AnyOrderDay::check() {

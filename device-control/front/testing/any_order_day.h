@@ -19,7 +19,8 @@ class AnyOrderDay : public RandomDay {
   void store();
   void takeBack();
   void reset();
-  void goWrong();
+  void show();
+  void meetTrouble();
   void checkHanded() override {}
 
   void check();
@@ -27,7 +28,7 @@ class AnyOrderDay : public RandomDay {
   void checkCredited();
 
   const bool isQuiet_;              // nothing goes wrong on this day
-  int killsBeforePayout_ = 0;       // of the last one
+  bool isOverNotes_ = false;        // the last pay-in has begun over notes that were paid in, behind the shut shutter
   bool isLeftToBeCounted_ = false;  // what lies in the slot: a reset was told so
   bool hasEnded_ = false;           // the last pay-in was stored, given back or retracted, whatever came later
   Kinds listed_;                    // of the last pay-in, when it was last looked at

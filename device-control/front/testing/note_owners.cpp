@@ -1,6 +1,7 @@
 #include "device-control/front/testing/note_owners.h"
 
 #include <set>
+#include <utility>
 
 using namespace marsk;
 
@@ -27,6 +28,7 @@ void NoteOwners::beginPayIn() {
 void NoteOwners::look() {
   const std::lock_guard lock(mutex_);
   follow();
+  if (hand_) grabbed_ = grab(*hand_);
 }
 
 // A note that is new here was put in, or has left a cassette, for the customer of this moment. One that is nowhere lies
@@ -68,11 +70,13 @@ void NoteOwners::follow() {
   });
 }
 
-int NoteOwners::putIn(const std::vector<SimulatedMarsk::Bundle>& bundles) {
+NoteOwners::Motion NoteOwners::putIn(const std::vector<SimulatedMarsk::Bundle>& bundles) {
   const std::lock_guard lock(mutex_);
+  follow();
+  const bool wasEmpty = inSlot() == 0;
   const int given = machine_.insertNotes(bundles);
   follow();
-  return given;
+  return {given, given != 0 && wasEmpty};
 }
 
 void NoteOwners::emptyEscrow() {
@@ -92,11 +96,37 @@ void NoteOwners::hand(Owned& note) const {
   if (note.owner == kBank) note.owner = customer_;
 }
 
-int NoteOwners::take(std::size_t most) {
+int NoteOwners::inSlot() const {
+  return static_cast<int>(
+      std::ranges::count_if(notes_, [](const auto& note) { return note.second.place == Place::Slot; }));
+}
+
+NoteOwners::Motion NoteOwners::grab(std::size_t most) {
+  hand_.reset();
+  machine_.with([](State& state) { state.handInSlot = false; });
+  const int there = inSlot(), taken = machine_.takeNotes(most);
+  if (taken == 0) return {};
+  for (const auto& note : machine_.lastTaken()) hand(notes_.at(note.serial));
+  return {taken, taken == there};
+}
+
+NoteOwners::Motion NoteOwners::take(std::size_t most) {
   const std::lock_guard lock(mutex_);
   follow();
-  const int taken = machine_.takeNotes(most);
-  if (taken == 0) return 0;
-  for (const auto& note : machine_.lastTaken()) hand(notes_.at(note.serial));
-  return taken;
+  if (grabbed_) return *std::exchange(grabbed_, std::nullopt);
+  return grab(hand_.value_or(most));
+}
+
+bool NoteOwners::hasReachedIn() const {
+  const std::lock_guard lock(mutex_);
+  return hand_ || grabbed_;
+}
+
+bool NoteOwners::reachIn(std::size_t most) {
+  const std::lock_guard lock(mutex_);
+  const bool canReach = machine_.with([](State& state) {
+    return state.handInSlot = state.shutterOpen && !state.outerShutterShut && !state.slot.empty();
+  });
+  if (canReach) hand_ = most;
+  return canReach;
 }

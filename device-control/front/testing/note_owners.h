@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -34,8 +35,15 @@ class NoteOwners {
 
   void look();  // after each command of the host
 
-  int putIn(const std::vector<SimulatedMarsk::Bundle>& bundles);  // how many notes went in
-  int take(std::size_t most);                                     // how many he got
+  struct Motion {
+    int notes = 0;         // that have moved
+    bool isWhole = false;  // nothing lay in the slot before they came, or is left there
+  };
+  Motion putIn(const std::vector<SimulatedMarsk::Bundle>& bundles);
+  Motion take(std::size_t most);
+  // His hand is in the slot. It takes so many behind the next movement of the device, or when he is told to take.
+  bool reachIn(std::size_t most);
+  bool hasReachedIn() const;  // and hasn't been told to take since
 
   void emptyEscrow();  // by an operator
 
@@ -87,9 +95,13 @@ class NoteOwners {
  private:
   void follow();
   void hand(Owned& note) const;
+  Motion grab(std::size_t most);
+  int inSlot() const;
 
   SimulatedMarsk& machine_;
   mutable std::mutex mutex_;  // guards what follows; taken before the machine's
   int customer_ = kBank, payIn_ = 0;
+  std::optional<std::size_t> hand_;     // in the slot: it will take so many
+  std::optional<Motion> grabbed_;       // by that hand
   std::map<std::string, Owned> notes_;  // by their serial numbers
 };

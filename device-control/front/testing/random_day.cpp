@@ -57,6 +57,8 @@ void RandomDay::greet() {
 void RandomDay::serve() {
   const int killsBefore = kills_;
   greet();
+  if (oneIn(15)) showNote();
+  if (oneIn(15)) call(322);
   const bool paysOut = oneIn(2);
   const int settled = paysOut ? 1307 : 309;  // what it tells of earlier customers is none of his business
   const Json before = isHouseClear() ? toldBy(settled) : Json();
@@ -69,6 +71,7 @@ void RandomDay::serve() {
   if ((troubled_ && oneIn(2)) || (isUnfinished && !std::getenv("QEL_CARELESS"))) tidy();
   if (!troubled_) checkCounts();
   if (!before.is_null()) checkSettled(settled, before, killsBefore);
+  if (oneIn(2)) awaitEvents();
   if (oneIn(10)) connect();
 }
 
@@ -89,7 +92,11 @@ void RandomDay::payOut() {
   auto result = attend(id);
   if (result == 0 && presents) {
     const Json told = ask(309, {{"fwPosition", 0}});
-    if (told["wPresentState"] != 1 || told["lpDenomination"]["ulAmount"] != money["ulAmount"])
+    const auto isReturned = [&](int value) {
+      return leadingNumber(told["lpszExtra"].value(std::to_string(value), "0")) != 0;
+    };
+    if (told["wPresentState"] != 1 || told["lpDenomination"]["ulAmount"] != money["ulAmount"] ||
+        (!troubled_ && std::ranges::any_of(kValues, isReturned)))
       wrong("302 answers 0, and 309 tells " + told.dump());
   }
   for (int tries = 0; result && (*result != 0 || !presents || tries > 0) && tries < 3; ++tries) {
@@ -136,6 +143,15 @@ void RandomDay::payIn() {
       return;
     default: call(1303);
   }
+}
+
+// The service reads the signature of a note, and gives it back.
+RandomDay::Result RandomDay::showNote() {
+  toPutIn_ = {{static_cast<std::uint32_t>(kValues[below(std::size(kValues))]), 1}};
+  isGiven_ = false;
+  const auto result = call(1316, nullptr, 100);
+  toPutIn_.clear();
+  return result;
 }
 
 // One bundle. Nothing: the service was killed.
@@ -195,6 +211,12 @@ void RandomDay::tidy() {
 }
 
 std::int64_t RandomDay::request(int command, const Json& in, int timeout) {
+  if (oneIn(40)) restart();
+  if (oneIn(3)) act();
+  if (takes_ && isGiven_ && taken_.must + inserted_.must == 0 && oneIn(6) && owners_.reachIn(most_))
+    say("(reaches in)");
+  command_ = command;
+  isAwaited_ = command == 1316 || (command == 1302 && movesShutter_);
   say(std::to_string(command) + (in.empty() ? "" : in.dump()));
   if (command == 303 || command == 307 || command == 1306) denied_ = 0;  // he may reach it now
   return running_ = terminal_.request({{"do", "execute"}, {"command", command}, {"in", in}, {"timeout", timeout}});
@@ -214,8 +236,10 @@ RandomDay::Result RandomDay::attend(std::int64_t id) {
     } else if (line.value("id", Json()) == id) {
       running_ = 0;
       out_ = line.value("out", Json());
-      say(formatted("= %d", line.value("result", 1)));
-      return line.value("result", 1);
+      const int result = line.value("result", 1);
+      say(formatted("= %d", result));
+      noteAnswer(result);
+      return result;
     } else {
       hear(line);
     }
@@ -223,9 +247,17 @@ RandomDay::Result RandomDay::attend(std::int64_t id) {
   wrong("no answer");
 }
 
+// What his hand has got meanwhile, and whether the slot is open for him now.
+void RandomDay::noteAnswer(int result) {
+  if (owners_.hasReachedIn()) takeHis();
+  isAwaited_ = command_ == 1306 && result == 0 &&
+               owners_.countWhere([](const auto& note) { return note.place == Place::Slot; }) == 0;
+}
+
 RandomDay::Json RandomDay::ask(int category, const Json& in) {
   reviveIfDead();
   const Json answer = terminal_.ask(category, in);
+  for (const auto& event : std::exchange(terminal_.events, {})) hear(event);
   if (!service_.isDead()) return answer;
   reviveIfDead();
   return terminal_.ask(category, in);
@@ -235,6 +267,7 @@ void RandomDay::connect() {
   reviveIfDead();
   say("(connects)");
   terminal_ = Terminal("Test");
+  taken_.must = inserted_.must = 0;  // somebody else has heard it, or nobody
   if (terminal_.open() != 0) wrong("open fails");
 }
 
@@ -248,32 +281,49 @@ void RandomDay::reviveIfDead() {
   connect();
 }
 
+void RandomDay::restart() {
+  reviveIfDead();
+  say("\n   (stops, and starts again)");
+  taken_ = inserted_ = {};
+  service_.stop();
+  if (service_.isDead()) return reviveIfDead();
+  service_.start();
+  connect();
+}
+
 // Events of a command come before its answer.
 void RandomDay::hear(const Json& line) {
   const auto word = Terminal::wordOf(line);
   if (word == "1310") isGiven_ = true;
   if (word == "313" || word == "1310" || word == "309 0" || word == "1307" || word == "1311") say("[" + word + "]");
+  checkEvent(word);
   if (line.contains("request") && line["request"] != running_) wrong("too late: " + line.dump());
 }
 
 // What lies there may be another one's only if the service gives it to him.
 void RandomDay::act() {
-  if (!toPutIn_.empty()) {
-    const int notes = owners_.putIn(toPutIn_);
-    if (notes == 0) return;
-    say(formatted("(puts %d in)", notes));
-    return toPutIn_.clear();
-  }
+  if (taken_.must + inserted_.must != 0) return;  // nobody is so quick that the slot isn't seen between two movements
+  if (!toPutIn_.empty()) return putIn();
   if (takes_ && isGiven_) takeHis();
+}
+
+void RandomDay::putIn() {
+  const auto [notes, isWhole] = owners_.putIn(toPutIn_);
+  if (notes == 0) return;
+  say(formatted("(puts %d in)", notes));
+  toPutIn_.clear();
+  if (!troubled_) inserted_.add(isWhole && isAwaited_);
 }
 
 void RandomDay::takeHis() {
   const bool isThere = !kindsIn(Place::Slot).empty();
-  const int notes = owners_.take(most_);
+  const auto [notes, isWhole] = owners_.take(most_);
   const bool adds =
-      isThere && most_ != kAll && adds_ != 0 && owners_.putIn({{static_cast<std::uint32_t>(adds_), 1}}) != 0;
+      isThere && most_ != kAll && adds_ != 0 && owners_.putIn({{static_cast<std::uint32_t>(adds_), 1}}).notes != 0;
   if (notes == 0 && !adds) return;
   say(formatted("(takes %d%s)", notes, adds ? formatted(", adds a %d", adds_) : ""));
+  if (!troubled_ && notes != 0) taken_.add(isWhole && !adds);
+  if (!troubled_ && adds) inserted_.add(false);
   takes_ = most_ == kAll;
   checkHanded();
 }
@@ -288,20 +338,25 @@ void RandomDay::checkHanded() {
 void RandomDay::trouble(std::string_view commands) {
   const auto what = service_.makeTrouble(random_, commands);
   say("{" + what + "}");
-  troubled_ = true;
+  goWrong();
   losesAnswers_ |= what.ends_with("is lost");
 }
 
 void RandomDay::emptyEscrow() {
   say("(the escrow is emptied by hand)");
   owners_.emptyEscrow();
-  troubled_ = true;
+  goWrong();
 }
 
 void RandomDay::refuse(char command) {
   say(formatted("{%c fails}", command));
   service_.refuseNext(command);
+  goWrong();
+}
+
+void RandomDay::goWrong() {
   troubled_ = true;
+  taken_ = inserted_ = {};
 }
 
 bool RandomDay::hasPaidOut() const {

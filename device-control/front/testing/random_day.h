@@ -3,7 +3,8 @@
 // who came earlier.
 //
 // The application is careful, but it may vanish at any time: it gives nobody what may be another one's, and pays in
-// only when the service has agreed to it. That of an `AnyOrderDay` isn't.
+// only when the service has agreed to it. That of an `AnyOrderDay` isn't. Both are hurried: a command comes right
+// behind the customer's hand, or while it is in the slot. And the service may be stopped as planned before any command.
 #pragma once
 
 #include "device-control/front/testing/mortal_service.h"
@@ -29,6 +30,7 @@ class RandomDay {
   Json newPayout();  // what 302 is asked for
   void payOut();
   void payIn();
+  Result showNote();
   Result count();
   void clearSlot();
   void tidy();
@@ -40,18 +42,24 @@ class RandomDay {
   Json ask(int category, const Json& in = nullptr);
   void connect();
   void reviveIfDead();
+  void restart();  // as planned
 
   static constexpr std::size_t kAll = SIZE_MAX;
   void act();  // what the customer does while the application waits
   void takeHis();
+  void putIn();
+  void noteAnswer(int result);
   virtual void checkHanded();
   void trouble(std::string_view commands);
   void refuse(char command);  // once, by the device
+  void goWrong();             // from now on events needn't come as they should
   void emptyEscrow();         // an operator does
   bool hasPaidOut() const;    // notes have left the cassettes for this customer
   NoteOwners::Kinds kindsIn(NoteOwners::Place place) const;
 
   // random_truth.cpp
+  void checkEvent(const std::string& word);
+  void awaitEvents();  // those of what the customers have done
   void checkPayout();
   bool isPayoutCounted() const;
   void checkPayIn();
@@ -84,10 +92,18 @@ class RandomDay {
   std::size_t most_ = kAll;                      // of them; then he goes
   int adds_ = 0;                                 // before he goes he puts in one of this value; 0: none
   bool isGiven_ = true;                          // what he can reach isn't what he has just put in
-  int payout_ = 0, payIn_ = 0;                   // the customers that the service should tell of
-  int denied_ = 0;                               // of this payout 309 has said that nobody could reach it
-  bool losesAnswers_ = false;                    // the device, until it is mended
-  bool hasDied_ = false;                         // the service, since then
-  int kills_ = 0;                                // of the service, on this day
-  bool troubled_ = false;                        // something has gone wrong since the device was last in order
+  // Events 309 and 1307, and 1311. While something goes wrong nobody counts them.
+  struct Due {
+    int must = 0, may = 0;  // come, so many times
+    void add(bool surely) { ++may, must += surely; }
+  };
+  Due taken_, inserted_;
+  int command_ = 0;             // the last one
+  bool isAwaited_ = false;      // the slot is open for notes: whatever is put in is told
+  int payout_ = 0, payIn_ = 0;  // the customers that the service should tell of
+  int denied_ = 0;              // of this payout 309 has said that nobody could reach it
+  bool losesAnswers_ = false;   // the device, until it is mended
+  bool hasDied_ = false;        // the service, since then
+  int kills_ = 0;               // of the service, on this day
+  bool troubled_ = false;       // something has gone wrong since the device was last in order
 };

@@ -38,6 +38,28 @@ std::string RandomDay::textOf(const Kinds& kinds) {
   return text.empty() ? "nothing" : text;
 }
 
+// Each comes once: not never, not twice.
+void RandomDay::checkEvent(const std::string& word) {
+  Due* due = word == "309 0" || word == "1307" ? &taken_ : word == "1311" ? &inserted_ : nullptr;
+  if (!due || troubled_) return;
+  if (owners_.hasReachedIn()) takeHis();
+  if (due->may == 0) wrong("event " + word + " comes once too often");
+  --due->may;
+  due->must = std::max(0, due->must - 1);
+}
+
+void RandomDay::awaitEvents() {
+  const auto patience = std::chrono::steady_clock::now() + Terminal::kPatience;
+  while (taken_.must + inserted_.must != 0) {
+    const Json line = terminal_.next(std::chrono::milliseconds(100));
+    if (!line.is_null())
+      hear(line);
+    else if (std::chrono::steady_clock::now() > patience)
+      wrong(taken_.must != 0 ? "the customer has taken his notes, and no event tells it"
+                             : "notes were put in, and no event tells it");
+  }
+}
+
 void RandomDay::checkPayout() {
   const Json told = ask(309, {{"fwPosition", 0}});
   const int state = told["wPresentState"], amount = told["lpDenomination"]["ulAmount"], now = owners_.customer();
