@@ -4,7 +4,6 @@
 // notes lie in the escrow it is active or unknown, never ended: the next customer would pay in on top.
 #include <algorithm>
 
-#include "device-control/front/commands/dispense.h"
 #include "device-control/front/commands/insertion.h"
 #include "device-control/front/commands/removal.h"
 #include "device-control/front/device.h"

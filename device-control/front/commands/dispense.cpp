@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "device-control/front/commands/giving.h"
 #include "device-control/front/device.h"
 #include "device-control/front/mix/bundles.h"
 #include "device-control/front/types/cash_units.h"

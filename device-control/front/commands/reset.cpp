@@ -4,7 +4,7 @@
 // and after one that failed notes may still lie in the escrow.
 #include "device-control/front/commands/reset.h"
 
-#include "device-control/front/commands/dispense.h"
+#include "device-control/front/commands/giving.h"
 #include "device-control/front/device.h"
 #include "device-control/front/types/cash_units.h"
 #include "device-control/support/xfs_codes.h"

@@ -1,5 +1,5 @@
 // The shutter as the application moves it, from either side.
-#include "device-control/front/commands/dispense.h"
+#include "device-control/front/commands/giving.h"
 #include "device-control/front/device.h"
 #include "device-control/support/xfs_codes.h"
 

@@ -1,7 +1,7 @@
 // Whose note was it? The signature of a note that a customer shows, and the search for it among those of a pay-in.
 #include <algorithm>
 
-#include "device-control/front/commands/dispense.h"
+#include "device-control/front/commands/giving.h"
 #include "device-control/front/commands/insertion.h"
 #include "device-control/front/commands/removal.h"
 #include "device-control/front/device.h"
