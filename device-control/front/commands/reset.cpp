@@ -72,7 +72,7 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
   const int area = target.unit == 0 ? kToSlot : target.request.area;
   if (const int result = refusalToGather(parts, tagOf(side), area); result != 0) return result;
   parts.state.resetsIntoCassettes = target.countsAsRetracted;
-  target.request.ofPayIn = mayBePaidIn(parts.position.owner(), before.record->cashIn.status);
+  target.request.ofPayIn = mayFindPayIn(before.record->cashIn, parts.position.toPutAway(before));
 
   if (target.unit != 0) expectPutAway(parts);
   parts.position.takeOver();
