@@ -4,6 +4,12 @@
 
 using Place = NoteOwners::Place;
 
+namespace {
+
+constexpr int kShown = -1;  // the number of a pay-in: a note that was only shown counts for none
+
+}  // namespace
+
 void AnyOrderDay::serve() {
   greet();
   for (int steps = 1 + below(8); steps > 0; --steps) {
@@ -22,6 +28,11 @@ void AnyOrderDay::step() {
     meetTrouble();
     check();
   }
+  if (oneIn(12)) {
+    restart();
+    if (oneIn(2)) reset();
+    check();
+  }
   switch (below(20)) {
     case 0:
     case 1:
@@ -32,6 +43,7 @@ void AnyOrderDay::step() {
     case 6:
     case 7:
     case 8:
+      if (ask(1307)["wStatus"] != 2 && !oneIn(3)) beginPayIn();
       isGiven_ = false;
       if (count() == xfs::kCimPositionNotEmpty && isOverNotes_) wrong("1301 has begun over notes that 1302 refuses");
       isOverNotes_ = false;
@@ -45,7 +57,7 @@ void AnyOrderDay::step() {
     case 15: return reset();
     case 16: call(322); return;
     case 17: return show();
-    default: call(kShutterCommands[below(std::size(kShutterCommands))]);
+    default: call(kShutterCommands[below(std::size(kShutterCommands))], {{"fwPosition", 0}});
   }
 }
 
@@ -96,7 +108,7 @@ void AnyOrderDay::beginPayIn() {
   isOverNotes_ = isOverNotes;
   const int before = payIn_++;
   owners_.countFor(payIn_, [&](const auto& note) {
-    if (note.payout != 0) return countsAgain && note.isBack;
+    if (note.payout != 0 || note.payIn == kShown) return countsAgain && note.isBack;
     return note.payIn == 0 || (countsAgain && note.payIn == before);
   });
   listed_.clear();
@@ -131,9 +143,9 @@ void AnyOrderDay::reset() {
 
 // Only a note that was refused unseen counts for a pay-in.
 void AnyOrderDay::show() {
-  constexpr int kShown = -1;
   owners_.countFor(kShown, [](const auto&) { return false; });
   const auto result = showNote();
+  owners_.settle();
   const bool isRefused = result && *result != 0 && *result != xfs::kTimeOut;
   owners_.countFor(ask(1307)["wStatus"] == 2 ? payIn_ : 0,
                    [&](const auto& note) { return isRefused && note.payIn == kShown; });
@@ -152,6 +164,7 @@ void AnyOrderDay::checkPresented() {
       [&](const auto& note) { return payout_ != 0 && note.payout == payout_ && note.place == Place::Hand; });
   if ((state == 1 && amount < taken) || (state == 2 && taken != 0 && isPayoutCounted()))
     wrong(formatted("309 tells state %d and %d, but somebody has %d of payout %d", state, amount, taken, payout_));
+  checkDenied(state);
 }
 
 void AnyOrderDay::checkCredited() {

@@ -22,7 +22,13 @@ void NoteOwners::nextCustomer() {
 void NoteOwners::beginPayIn() {
   const std::lock_guard lock(mutex_);
   for (auto& [serial, note] : notes_)
-    if (note.place >= Place::Unit) note.owner = note.finder = kBank;
+    if (note.place >= Place::Unit) note.owner = note.finder = note.taker = kBank;
+}
+
+void NoteOwners::settle() {
+  const std::lock_guard lock(mutex_);
+  follow();
+  for (auto& [serial, note] : notes_) note.isBack = note.isBack && note.place != Place::Slot;
 }
 
 void NoteOwners::look() {
@@ -46,7 +52,9 @@ void NoteOwners::follow() {
         const Owned fresh{.value = value,
                           .level = note.note.level,
                           .owner = paidIn ? customer_ : kBank,
-                          .payout = paidIn ? 0 : customer_,
+                          .payout = paidIn      ? 0
+                                    : isPayout_ ? customer_
+                                                : kTest,
                           .giver = paidIn ? customer_ : 0,
                           .payIn = paidIn ? payIn_ : 0};
         auto& seen = notes_.try_emplace(note.serial, fresh).first->second;

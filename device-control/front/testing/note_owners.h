@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <atomic>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -13,7 +14,7 @@
 
 class NoteOwners {
  public:
-  static constexpr int kBank = 0;  // customers have the numbers from 1 on
+  static constexpr int kBank = 0, kTest = -1;  // customers have the numbers from 1 on
 
   explicit NoteOwners(SimulatedMarsk& machine) : machine_(machine) {}
 
@@ -33,7 +34,11 @@ class NoteOwners {
       if (note.place == Place::Slot && others(note)) note.payIn = payIn;
   }
 
+  void settle();  // what lies in the slot now counts as having come there from outside
+
   void look();  // after each command of the host
+  // What leaves the cassettes from now on is a payout, or belongs to the bank.
+  void payOut(bool isPayout) { isPayout_ = isPayout; }
 
   struct Motion {
     int notes = 0;         // that have moved
@@ -61,7 +66,7 @@ class NoteOwners {
 
     int owner = kBank;
     int finder = kBank;    // he and those after him found it at the open shutter
-    int payout = 0;        // the customer that it was paid out to
+    int payout = 0;        // the customer that it was paid out to; kTest: nobody, but it has left a cassette
     int giver = 0;         // who has put it in first
     int payIn = 0;         // the one that it counts for, where a day numbers them
     bool reached = false;  // it lay at an open shutter
@@ -101,6 +106,7 @@ class NoteOwners {
   SimulatedMarsk& machine_;
   mutable std::mutex mutex_;  // guards what follows; taken before the machine's
   int customer_ = kBank, payIn_ = 0;
+  std::atomic<bool> isPayout_ = false;
   std::optional<std::size_t> hand_;     // in the slot: it will take so many
   std::optional<Motion> grabbed_;       // by that hand
   std::map<std::string, Owned> notes_;  // by their serial numbers

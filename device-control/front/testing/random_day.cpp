@@ -55,9 +55,12 @@ void RandomDay::greet() {
 }
 
 void RandomDay::serve() {
-  const int killsBefore = kills_;
+  const int lossesBefore = losses_;
   greet();
-  if (oneIn(15)) showNote();
+  if (oneIn(15) && kindsIn(Place::Slot).empty()) {
+    showNote();
+    greet();
+  }
   if (oneIn(15)) call(322);
   const bool paysOut = oneIn(2);
   const int settled = paysOut ? 1307 : 309;  // what it tells of earlier customers is none of his business
@@ -70,7 +73,7 @@ void RandomDay::serve() {
   const bool isUnfinished = hasDied_ || ask(1307)["wStatus"] == 2;
   if ((troubled_ && oneIn(2)) || (isUnfinished && !std::getenv("QEL_CARELESS"))) tidy();
   if (!troubled_) checkCounts();
-  if (!before.is_null()) checkSettled(settled, before, killsBefore);
+  if (!before.is_null()) checkSettled(settled, before, lossesBefore);
   if (oneIn(2)) awaitEvents();
   if (oneIn(10)) connect();
 }
@@ -103,13 +106,16 @@ void RandomDay::payOut() {
     checkPayout();
     if (denied_ != 0 && oneIn(3)) refuse('A');
     // What lies there may be another customer's: nobody gives it to this one.
-    const int next = hasPaidOut() ? below(6) : 3 + below(3);
+    const int next = hasPaidOut() ? below(8) : 3 + below(5);
+    if (oneIn(8)) restart();
     if (next == 0) result = call(303, {{"fwPosition", 0}});
     if (next == 1) result = call(307);
     if (next == 2) result = call(308);
     if (next == 3) result = call(304);
     if (next == 4) result = retract(oneIn(2) ? 305 : 1305);
-    if (next == 5) break;
+    if (next == 5) result = call(321);
+    if (next == 6) result = call(322);
+    if (next == 7) break;
     act();
   }
   act();
@@ -129,8 +135,11 @@ void RandomDay::payIn() {
   payIn_ = owners_.customer();
   owners_.beginPayIn();
   if (oneIn(3)) trouble("234EFAB");
-  for (int bundles = 1 + below(2); bundles > 0; --bundles)
-    if (!count()) return;
+  for (int bundles = 1 + below(2); bundles > 0; --bundles) {
+    result = count();
+    if (!result) return;
+    if (*result == xfs::kCimNoCashInActive) return tidy();  // the service has been stopped
+  }
   if (oneIn(30)) emptyEscrow();
   switch (below(8)) {
     case 0: return connect();
@@ -215,8 +224,13 @@ std::int64_t RandomDay::request(int command, const Json& in, int timeout) {
   if (oneIn(3)) act();
   if (takes_ && isGiven_ && taken_.must + inserted_.must == 0 && oneIn(6) && owners_.reachIn(most_))
     say("(reaches in)");
+  owners_.payOut(command == 302);
   command_ = command;
-  isAwaited_ = command == 1316 || (command == 1302 && movesShutter_);
+  takenMeanwhile_ = 0;
+  const bool isFree =
+      service_.machine().with([](const marsk::State& state) { return !state.shutterOpen && state.slot.empty(); });
+  isAwaited_ = isFree && (command == 1316 || command == (movesShutter_ ? 1302 : 1306));
+  if (command == 1316) inserted_.add(false);  // it also tells of notes that it finds
   say(std::to_string(command) + (in.empty() ? "" : in.dump()));
   if (command == 303 || command == 307 || command == 1306) denied_ = 0;  // he may reach it now
   return running_ = terminal_.request({{"do", "execute"}, {"command", command}, {"in", in}, {"timeout", timeout}});
@@ -234,24 +248,23 @@ RandomDay::Result RandomDay::attend(std::int64_t id) {
     if (line.is_null()) {
       act();
     } else if (line.value("id", Json()) == id) {
-      running_ = 0;
       out_ = line.value("out", Json());
       const int result = line.value("result", 1);
       say(formatted("= %d", result));
-      noteAnswer(result);
+      if (owners_.hasReachedIn()) takeHis();
+      running_ = 0;
+      if (result == xfs::kItemsTaken || result == xfs::kCimItemsTaken) taken_.must = 0;  // that tells it, too
+      // A good reset may end it without a word, and 1304 may have brought more before anybody saw the slot empty.
+      const bool mayBeUnseen =
+          (result == 0 && xfs::isReset(command_)) || (command_ == xfs::kCimRollBack && !kindsIn(Place::Slot).empty());
+      if (mayBeUnseen) taken_.must -= std::min(taken_.must, takenMeanwhile_);
+      isAwaited_ = isAwaited_ && command_ == 1306 && result == 0;
       return result;
     } else {
       hear(line);
     }
   }
   wrong("no answer");
-}
-
-// What his hand has got meanwhile, and whether the slot is open for him now.
-void RandomDay::noteAnswer(int result) {
-  if (owners_.hasReachedIn()) takeHis();
-  isAwaited_ = command_ == 1306 && result == 0 &&
-               owners_.countWhere([](const auto& note) { return note.place == Place::Slot; }) == 0;
 }
 
 RandomDay::Json RandomDay::ask(int category, const Json& in) {
@@ -275,7 +288,7 @@ void RandomDay::reviveIfDead() {
   if (!service_.isDead()) return;
   say("\n   (killed)");
   hasDied_ = true;
-  ++kills_;
+  ++losses_;
   denied_ = 0;
   service_.start();
   connect();
@@ -284,7 +297,9 @@ void RandomDay::reviveIfDead() {
 void RandomDay::restart() {
   reviveIfDead();
   say("\n   (stops, and starts again)");
+  if (ask(309, {{"fwPosition", 0}})["wPresentState"] != 2) denied_ = 0;  // what is unclear then stays so
   taken_ = inserted_ = {};
+  if (owners_.countWhere([](const auto& note) { return note.place == Place::Slot; }) != 0) ++losses_;
   service_.stop();
   if (service_.isDead()) return reviveIfDead();
   service_.start();
@@ -312,6 +327,7 @@ void RandomDay::putIn() {
   if (notes == 0) return;
   say(formatted("(puts %d in)", notes));
   toPutIn_.clear();
+  if (isWhole) isUnseen_ = !isAwaited_;
   if (!troubled_) inserted_.add(isWhole && isAwaited_);
 }
 
@@ -322,7 +338,11 @@ void RandomDay::takeHis() {
       isThere && most_ != kAll && adds_ != 0 && owners_.putIn({{static_cast<std::uint32_t>(adds_), 1}}).notes != 0;
   if (notes == 0 && !adds) return;
   say(formatted("(takes %d%s)", notes, adds ? formatted(", adds a %d", adds_) : ""));
-  if (!troubled_ && notes != 0) taken_.add(isWhole && !adds);
+  if (!troubled_ && notes != 0) {
+    const bool surely = isWhole && !adds && !isUnseen_;
+    taken_.add(surely);
+    takenMeanwhile_ += surely && running_ != 0;
+  }
   if (!troubled_ && adds) inserted_.add(false);
   takes_ = most_ == kAll;
   checkHanded();

@@ -48,7 +48,6 @@ class RandomDay {
   void act();  // what the customer does while the application waits
   void takeHis();
   void putIn();
-  void noteAnswer(int result);
   virtual void checkHanded();
   void trouble(std::string_view commands);
   void refuse(char command);  // once, by the device
@@ -61,12 +60,13 @@ class RandomDay {
   void checkEvent(const std::string& word);
   void awaitEvents();  // those of what the customers have done
   void checkPayout();
+  void checkDenied(int state);  // category 309 tells it
   bool isPayoutCounted() const;
   void checkPayIn();
   void checkCounts();
   bool isHouseClear();        // nothing is left of earlier customers, and the device is in order
   Json toldBy(int category);  // of the last payout, or of the last pay-in
-  void checkSettled(int category, const Json& before, int killsBefore);
+  void checkSettled(int category, const Json& before, int lossesBefore);
   void say(const std::string& what) { stories_.back() += " " + what; }
   using Kinds = NoteOwners::Kinds;
   static Kinds kindsOf(const Json& notes);
@@ -98,12 +98,14 @@ class RandomDay {
     void add(bool surely) { ++may, must += surely; }
   };
   Due taken_, inserted_;
+  int takenMeanwhile_ = 0;      // while the last command ran
   int command_ = 0;             // the last one
   bool isAwaited_ = false;      // the slot is open for notes: whatever is put in is told
+  bool isUnseen_ = false;       // what lies there was put in when it wasn't
   int payout_ = 0, payIn_ = 0;  // the customers that the service should tell of
   int denied_ = 0;              // of this payout 309 has said that nobody could reach it
   bool losesAnswers_ = false;   // the device, until it is mended
   bool hasDied_ = false;        // the service, since then
-  int kills_ = 0;               // of the service, on this day
+  int losses_ = 0;              // so often, on this day, has it been killed, or has lost sight of notes in the slot
   bool troubled_ = false;       // something has gone wrong since the device was last in order
 };

@@ -41,6 +41,7 @@ std::string RandomDay::textOf(const Kinds& kinds) {
 // Each comes once: not never, not twice.
 void RandomDay::checkEvent(const std::string& word) {
   Due* due = word == "309 0" || word == "1307" ? &taken_ : word == "1311" ? &inserted_ : nullptr;
+  if (due || word == "313" || word == "1310") isUnseen_ = false;
   if (!due || troubled_) return;
   if (owners_.hasReachedIn()) takeHis();
   if (due->may == 0) wrong("event " + word + " comes once too often");
@@ -74,17 +75,25 @@ void RandomDay::checkPayout() {
   if ((state == 1 && amount != reached) || (state == 2 && reached != 0 && isPayoutCounted()))
     wrong(formatted("309 tells state %d and %d, but %d lay within reach of customer %d", state, amount, reached,
                     payout_));
+  checkDenied(state);
+}
 
-  // However many tries it takes to put them away: nobody has reached them. A count can't tell that of notes that lie
-  // beside others or in the escrow, nor when its answer is lost.
+// However many tries it takes to put them away, or new starts: nobody has reached them. A count can't tell that of
+// notes that lie beside others or in the escrow, unless those are on record, nor when its answer is lost.
+void RandomDay::checkDenied(int state) {
+  const auto isOfIt = [&](const auto& note) { return payout_ != 0 && note.payout == payout_; };
   const bool isCountable = !losesAnswers_ && owners_.countWhere([&](const auto& note) {
-    return note.place == Place::Inside || (note.place == Place::Slot && !isOfIt(note));
+    return (note.place == Place::Inside && (troubled_ || note.payout != 0)) ||
+           (note.place == Place::Slot && !isOfIt(note));
+  }) == 0;
+  const bool isOver = owners_.countWhere([&](const auto& note) {
+    return isOfIt(note) && (note.reached || note.place == Place::Slot);
   }) == 0;
   if (!isCountable)
     denied_ = 0;
   else if (state == 2)
     denied_ = payout_;
-  else if (denied_ == payout_ && reached == 0 && !waits)
+  else if (denied_ != 0 && denied_ == payout_ && isOver)
     wrong(formatted("309 tells state %d of customer %d, who has reached nothing since it was 2", state, payout_));
 }
 
@@ -148,7 +157,7 @@ RandomDay::Json RandomDay::toldBy(int category) {
 
 // Once the house is clear, no payout changes what is told of an earlier pay-in, and the other way round. But nobody
 // knows whose notes a new start finds in the slot, and one that was given back may fall into it again.
-void RandomDay::checkSettled(int category, const Json& before, int killsBefore) {
+void RandomDay::checkSettled(int category, const Json& before, int lossesBefore) {
   const Json now = toldBy(category);
   const bool hasFallenBack = owners_.countWhere([&](const auto& note) {
     return note.giver == payIn_ && note.finder == owners_.customer();
@@ -156,9 +165,9 @@ void RandomDay::checkSettled(int category, const Json& before, int killsBefore) 
   Json unclear = before;
   if (category == 309)
     unclear = 3;
-  else if (before["wStatus"] == 1)
+  else if (before["wStatus"] == 1 || (retractsToStacker_ && before["wStatus"] == 3))
     unclear["wStatus"] = 4;
-  const bool mayBeUnclear = kills_ != killsBefore || (category == 1307 && hasFallenBack);
+  const bool mayBeUnclear = losses_ != lossesBefore || (category == 1307 && hasFallenBack);
   if (now != before && !(mayBeUnclear && now == unclear))
     wrong(formatted("%d tells %s of an earlier customer, and before it was %s", category, now.dump(), before.dump()));
 }
