@@ -1136,6 +1136,18 @@ TEST(OneShutter, IsWatchedOnWhenACustomerTakesAllJustAsACommandBegins) {
   EXPECT_EQ(terminal.result(1307) + terminal.result(1302) + terminal.result(1304) + terminal.result(1306), 0);
   takeMeanwhile(1307, Json(), 'F');
   EXPECT_TRUE(terminal.hears("1307"));
+  EXPECT_EQ(terminal.result(321), 0);
+
+  // The slot is open for more notes, and these come back.
+  EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);
+  EXPECT_EQ(world->tell("insert-notes 50 1"), "1");
+  EXPECT_EQ(terminal.result(1307) + terminal.result(1302) + terminal.result(1306), 0);
+  terminal.heard();
+  world->tell("slow 100 mi=4");
+  const auto id = terminal.request({{"do", "execute"}, {"command", 1304}});
+  EXPECT_TRUE(eventually([&] { return world->take(); }));
+  EXPECT_EQ(terminal.answer(id)["result"], 0);
+  EXPECT_TRUE(terminal.hears("1307"));
 }
 
 // Somebody at the cable changes the looks at the sensors: they come in the clear.
