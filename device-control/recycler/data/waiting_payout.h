@@ -30,6 +30,7 @@ struct WaitingPayout {
   struct Tries {
     std::int64_t takenIn;                  // by the units, before the first of them
     std::optional<std::int64_t> inEscrow;  // then; nothing: nobody knows
+    bool isEscrowMoved = false;            // what lies there later may be the payout's
   };
   std::optional<Tries> tries{};  // until one has worked
   bool isUnseen = false;  // on record since an earlier run: until the device tells its slot, or a command moves them

@@ -121,7 +121,7 @@ std::optional<std::int64_t> Recovery::countedInEscrow() const {
 }
 
 void Recovery::beginTries() {
-  if (!state_.waiting.tries) state_.waiting.tries = {units_.takenIn(), countedInEscrow()};
+  if (!state_.waiting.tries) state_.waiting.tries = {.takenIn = units_.takenIn(), .inEscrow = countedInEscrow()};
 }
 
 // A shutter has failed over them. Until they are counted, the record must not deny that the customer has some: the
@@ -239,10 +239,11 @@ int Recovery::clearEscrow(std::uint16_t code, const RetractPlan& plan, const Rec
 
 // What no count has told there, such as the pay-in of an earlier run, the units tell as it comes in.
 int Recovery::retractFromEscrow(const RetractPlan& plan) {
+  auto& tries = *state_.waiting.tries;
+  const bool tellsIt = !std::exchange(tries.isEscrowMoved, true) && !tries.inEscrow;
   const auto before = units_.takenIn();
   const int result = commands_.retract(plan.escrowArea, plan.toStacker);
-  auto& inEscrow = state_.waiting.tries->inEscrow;
-  if (result == 0 && !inEscrow) inEscrow = units_.takenIn() - before;
+  if (result == 0 && tellsIt) tries.inEscrow = units_.takenIn() - before;
   return result;
 }
 

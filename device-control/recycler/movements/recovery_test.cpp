@@ -328,6 +328,27 @@ TEST_P(Recovering, AnEarlierPayoutInTheEscrowDoesntMakeUpForAMissingNoteAfterANe
   EXPECT_EQ(record()->presentState, kPresentUnknown);
 }
 
+// A try that has failed has brought the payout itself there.
+TEST_P(Recovering, APayoutInTheEscrowDoesntMakeUpForItsOwnMissingNote) {
+  startReady();
+  pay_in::begin(*this);
+  EXPECT_EQ(pay_in::count(*this, {{50, 2}}), "2:2");
+  startReady();
+  EXPECT_EQ(recycler->Dispense({2}, false, delivered), 0);
+  bench.machine.setShutter(SimulatedMarsk::Shutter::FallsShut);
+  bench.machine.grabNotes(1);
+  EXPECT_NE(recycler->Present(), 0);
+  bench.machine.setShutter(SimulatedMarsk::Shutter::Works);
+  bench.loseAnswer('B');
+  EXPECT_NE(recycler->Reject(), 0);
+  bench.heal();
+  bench.failNext('B');
+  EXPECT_NE(recycler->Reject(), 0);
+  bench.heal();
+  EXPECT_EQ(reset(), 0);
+  EXPECT_EQ(record()->presentState, kPresentUnknown);
+}
+
 TEST_P(Recovering, ADeviceThatEmptiesItsSlotTellsWhetherAPayoutCameBackWhole) {
   using Shutter = SimulatedMarsk::Shutter;
   bench.machine.with([](marsk::State& state) { state.sweeps = true; });
