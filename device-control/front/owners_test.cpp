@@ -314,14 +314,16 @@ TEST_P(Owners, APayoutThatNoAnswerHasToldIsntPaidIn) {
 // 1302 counts only what is put in while it waits. The list of the interrupted one would be lost.
 TEST_P(Owners, APayInDoesntBeginOverNotesThatItCantCount) {
   start({common("dwShutterControl4CIM", 1)});
-  EXPECT_EQ(begin(), 0);
-  const auto counting = terminal.request({{"do", "execute"}, {"command", 1302}});
-  EXPECT_TRUE(eventually([&] { return world->tell("insert-notes 50 2") == "2"; }));
-  EXPECT_EQ(terminal.answer(counting)["result"], 0);
-  EXPECT_EQ(run(321, kIntoSlot), 0);
-  EXPECT_EQ(begin(), -1328);
-  EXPECT_EQ(run(1305, kRetractUnit), 0);
-  EXPECT_EQ(terminal.ask(1307)["lpNoteNumberList"], (Json{{{"usNoteID", 2}, {"ulCount", 2}}}));
+  for (const int way : {321, 1304}) {  // they lie behind the shut shutter, or at the open one
+    EXPECT_EQ(begin(), 0);
+    const auto counting = terminal.request({{"do", "execute"}, {"command", 1302}});
+    EXPECT_TRUE(eventually([&] { return world->tell("insert-notes 50 2") == "2"; }));
+    EXPECT_EQ(terminal.answer(counting)["result"], 0);
+    EXPECT_EQ(run(way, kIntoSlot), 0);
+    EXPECT_EQ(begin(), -1328);
+    EXPECT_EQ(run(1305, kRetractUnit), 0);
+    EXPECT_EQ(terminal.ask(1307)["lpNoteNumberList"], (Json{{{"usNoteID", 2}, {"ulCount", 2}}}));
+  }
 }
 
 TEST_P(Owners, APayoutThatNoAnswerHasToldIsUnclearOnceItIsGiven) {

@@ -48,20 +48,25 @@ bool holdsOthersNotes(const FrontParts& parts) {
   return !isEmpty(parts.view.now().status.output) && owner != NoteOwner::Nobody && owner != NoteOwner::PayInCustomer;
 }
 
-// Behind an outer shutter the inner one may stay open over a note that lies askew.
+// Of two shutters one may be open: the inner one over a note that lies askew, the outer one when somebody has broken it
+// open.
 bool isWithinReach(const FrontParts& parts, const DEVICESTATUS::Position& slot) {
   const auto outer = static_cast<OuterKind>(parts.options.GetSysConfigValue("OutterShutter", 1));
-  const bool isShutIn = isOnLink(outer) && parts.recycler.GetShutterStatus(Shutter::Outer) == kShutterClosed;
+  const bool isShutIn = parts.recycler.GetShutterStatus(Shutter::Inner) == kShutterClosed ||
+                        (isOnLink(outer) && parts.recycler.GetShutterStatus(Shutter::Outer) == kShutterClosed);
   return slot.shutter != kShutterClosed && !isShutIn;
 }
 
-// Notes that the pay-in would credit to another customer than theirs, or forget: where this service moves the shutter
-// it counts only what is put in later. Those of a payout that waits may stay there as long as nobody counts.
+// Notes that the pay-in would credit to another customer than theirs, or lose. Where this service moves the shutter it
+// counts only what is put in later, and the list of those paid in before would be gone. Those of a payout that waits
+// may stay there as long as nobody counts.
 int refusalOfOthersNotes(const FrontParts& parts) {
   const auto slot = parts.view.now().status.output;
   if (!holdsNotes(slot) || doesPayoutWait(parts)) return 0;
-  const bool isCounted = parts.position.notes().countable == Countable::Now;
-  if (isCounted ? !CustomerPosition::isShutterOurs(parts.options) : isWithinReach(parts, slot)) return 0;
+  const auto notes = parts.position.notes();
+  const bool ours = CustomerPosition::isShutterOurs(parts.options);
+  if (!ours && notes.countable == Countable::Now) return 0;
+  if ((!ours || isFromCassettes(notes.owner)) && isWithinReach(parts, slot)) return 0;
   return refuse(xfs::kCimPositionNotEmpty, "Others' items lie in the slot: give them out, or retract them first");
 }
 
