@@ -136,6 +136,18 @@ TEST_P(Owners, NotesThatWereGivenBackArentPaidInByTheNextCustomer) {
          restart();
          EXPECT_EQ(run(321, kIntoSlot), 0);
        }},
+      {"a payout that was left, and that a failed retract has brought into the escrow, a new start and a reset",
+       [&] {
+         start();
+         EXPECT_EQ(begin(), 0);
+         restart();
+         EXPECT_EQ(payInState(), 4);
+         EXPECT_EQ(pay(200), 0);
+         world->tell("fail-next B 123456");
+         EXPECT_EQ(run(305, kRetractUnit), -14);
+         restart();
+         EXPECT_EQ(run(321, kIntoSlot), 0);
+       }},
       {"a note that was read after an interrupted pay-in, and a reset",
        [&] {
          interrupt();

@@ -85,6 +85,7 @@ PutAway CustomerPosition::toPutAway(const DeviceView::Picture& picture) const {
 SlotLook CustomerPosition::lookAt(const DeviceView::Picture& picture) const {
   return {.slot = picture.status.output,
           .isEscrowEmpty = isEmpty(picture.status.cashInStacker),
+          .mayHoldPayIn = mayFindPayIn(picture.record->cashIn, {.inEscrow = true}),
           .payIn = picture.record->cashIn.status,
           .command = movedBy_,
           .payoutOnRecord = mayWait(*picture.record),

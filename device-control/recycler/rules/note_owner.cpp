@@ -44,7 +44,7 @@ NoteOwner ownerAfter(const SlotNotes& was, const SlotLook& look) {
 }
 
 Countable countableAfter(const SlotNotes& was, const SlotLook& look, NoteOwner owner) {
-  if (isEmpty(look.slot)) return isUnfinished(look.payIn) ? Countable::OnceLeftByReset : Countable::Never;
+  if (isEmpty(look.slot)) return look.mayHoldPayIn ? Countable::OnceLeftByReset : Countable::Never;
   if (owner == NoteOwner::NextPayIn) return Countable::Now;
   if (owner == NoteOwner::PayInCustomer) return Countable::OnceLeftByReset;
   const bool wasInterrupted = look.payIn == kCashInUnknown || look.payIn == kCashInReset;

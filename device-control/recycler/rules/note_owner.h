@@ -58,6 +58,7 @@ struct SlotNotes {
 struct SlotLook {
   DEVICESTATUS::Position slot;
   bool isEscrowEmpty = true;
+  bool mayHoldPayIn = false;    // the escrow: see `mayFindPayIn`
   int payIn = kCashInOk;        // its state
   int command = 0;              // the XFS command that has moved notes or shutter since the last look; 0: none
   bool leavesThem = false;      // it is a reset, which has left them in the slot on purpose

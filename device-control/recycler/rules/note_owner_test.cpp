@@ -21,7 +21,7 @@ constexpr auto kShut = slotWith(kSlotEmpty, kShutterClosed), kOpen = slotWith(kS
                kAway = slotWith(kSlotUnknown, kShutterUnknown);
 
 struct Also {
-  bool inEscrow = false, payoutOnRecord = false, customerTakes = false, leavesThem = false;
+  bool inEscrow = false, payoutOnRecord = false, customerTakes = false, leavesThem = false, hasNoList = false;
 };
 constexpr Also kReset{.leavesThem = true}, kResetWithPayout{.payoutOnRecord = true, .leavesThem = true};
 
@@ -41,8 +41,14 @@ struct Look {
 void follow(const std::vector<Look>& story) {
   SlotNotes notes;
   for (const auto& [what, slot, command, payIn, owner, countable, isPayInGone, also] : story) {
-    notes =
-        after(notes, {slot, !also.inEscrow, payIn, command, also.leavesThem, also.payoutOnRecord, also.customerTakes});
+    notes = after(notes, {.slot = slot,
+                          .isEscrowEmpty = !also.inEscrow,
+                          .mayHoldPayIn = isUnfinished(payIn) && !also.hasNoList,
+                          .payIn = payIn,
+                          .command = command,
+                          .leavesThem = also.leavesThem,
+                          .payoutOnRecord = also.payoutOnRecord,
+                          .customerTakes = also.customerTakes});
     EXPECT_EQ(notes.owner, owner) << story.back().what << ": " << what;
     EXPECT_EQ(notes.countable, countable) << story.back().what << ": " << what;
     EXPECT_EQ(notes.isPayInGone, isPayInGone) << story.back().what << ": " << what;
@@ -81,6 +87,15 @@ TEST(NoteOwner, FollowsTheNotesFromLookToLook) {
        {"is brought", kShutIn, xfs::kCdmReset, kLeft, EarlierCustomer, Now, kThere, kReset}},
       {{"one with a payout", kShut, 0, kLeft, Nobody, OnceLeftByReset, kThere, {.inEscrow = true}},
        {"is brought", kShutIn, xfs::kCdmReset, kLeft, Unclear, Never, kThere, kResetWithPayout}},
+      {{"a payout after one without a list",
+        kShut,
+        0,
+        kLeft,
+        Nobody,
+        Never,
+        kThere,
+        {.inEscrow = true, .hasNoList = true}},
+       {"is brought", kShutIn, xfs::kCdmReset, kLeft, EarlierCustomer, Never, kThere, kReset}},
       {{"a retracted one", kShut, 0, kCashInRetracted, Nobody, Never, kThere, {.inEscrow = true}},
        {"is brought", kShutIn, xfs::kCdmReset, kCashInReset, EarlierCustomer, Never, kThere, kReset},
        {"and left once more", kShutIn, xfs::kCdmReset, kCashInReset, EarlierCustomer, Never, kThere, kReset}},
