@@ -1077,6 +1077,23 @@ TEST(TwoShutters, ANoteThatLiesAskewBehindTheOuterOneIsntPaidInByTheNextCustomer
   EXPECT_EQ(run(1301, Json::object()), -1328);
 }
 
+// They lie in the reject unit.
+TEST(OneShutter, NobodyIsToldToHaveTakenNotesThatTheDeviceHasSweptAwayAsAProgramCame) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);
+  EXPECT_EQ(world->tell("insert-notes 50 1"), "1");
+  EXPECT_EQ(terminal.result(1307) + terminal.result(1302) + terminal.result(1304) + terminal.result(1306), 0);
+  EXPECT_EQ(terminal.close(), 0);
+  world->tell("sweeps on");
+  EXPECT_EQ(terminal.open(), 0);
+  EXPECT_EQ(world->places().slot, 0);
+  terminal.heard();
+  terminal.result(308, kAnywhere);
+  EXPECT_THAT(terminal.heard(), Not(Contains("1307")));
+}
+
 // The monitor hasn't looked yet.
 TEST_P(Owners, ACommandRightBehindAHandLosesNoEvent) {
   start({common("dwStatusPollingTime", 60'000)});
@@ -1151,6 +1168,16 @@ TEST(OneShutter, IsWatchedOnWhenACustomerTakesAllJustAsACommandBegins) {
   takeMeanwhile(1307, Json(), 'F');
   EXPECT_TRUE(terminal.hears("1307"));
   EXPECT_EQ(terminal.result(321), 0);
+
+  // A reset finds nothing any more.
+  EXPECT_EQ(terminal.result(302, payoutOf(200, "USD")), 0);
+  world->tell("slow 100 mi=V");
+  const auto runs = world->tell("runs V");
+  const auto reset = terminal.request({{"do", "execute"}, {"command", 321}});
+  EXPECT_TRUE(eventually([&] { return world->tell("runs V") != runs; }));
+  EXPECT_TRUE(world->take());
+  EXPECT_EQ(terminal.answer(reset)["result"], 0);
+  EXPECT_TRUE(terminal.hears("309 0"));
 
   // The slot is open for more notes, and these come back.
   EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);

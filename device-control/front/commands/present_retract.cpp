@@ -49,12 +49,6 @@ int refusedArea(const FrontParts& parts, const Side& side, int area, const Devic
   return side.refusedArea;
 }
 
-// The notes of a payout whose answer was lost were never taken off: back in their cassettes, they change no count.
-bool hasTakenIn(const OPERATIONINFO& before, const OPERATIONINFO& after) {
-  return !std::ranges::equal(before.physicalUnits, after.physicalUnits, {}, &PCUINFO::ulCashInCount,
-                             &PCUINFO::ulCashInCount);
-}
-
 // What the counts tell of a retract that the recycler calls good.
 int outcomeOfRetract(const FrontParts& parts, const Side& side, int area, const DeviceView::Picture& before,
                      const DeviceView::Picture& after, bool seen) {

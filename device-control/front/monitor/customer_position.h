@@ -64,7 +64,10 @@ class CustomerPosition {
   bool isWatching() const { return watch_ != Watch::Nothing; }
 
   // Around each command; at its end with the status as it is then.
-  void commandBegins(int command) { command_ = command; }
+  void commandBegins(int command) {
+    command_ = command;
+    takenOver_ = Watch::Nothing;  // by an `open`
+  }
   bool hasTakenOver() const { return command_ != 0 && movedBy_ == command_; }
   void commandEnded();
 

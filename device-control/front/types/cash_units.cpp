@@ -117,6 +117,11 @@ NoteNumberList noteNumbersOf(const NOTENUMBERLIST& notes) {
   return result;
 }
 
+bool hasTakenIn(const OPERATIONINFO& before, const OPERATIONINFO& now) {
+  return !std::ranges::equal(before.physicalUnits, now.physicalUnits, {}, &PCUINFO::ulCashInCount,
+                             &PCUINFO::ulCashInCount);
+}
+
 bool isCountChanged(const Side& side, const OPERATIONINFO& before, const OPERATIONINFO& now) {
   const auto& old = side.units(before);
   const auto& units = side.units(now);
