@@ -232,7 +232,8 @@ std::int64_t RandomDay::request(int command, const Json& in, int timeout) {
   isAwaited_ = isFree && (command == 1316 || command == (movesShutter_ ? 1302 : 1306));
   if (command == 1316) inserted_.add(false);  // it also tells of notes that it finds
   say(std::to_string(command) + (in.empty() ? "" : in.dump()));
-  if (command == 303 || command == 307 || command == 1306) denied_ = 0;  // he may reach it now
+  const bool opens = command == 303 || command == 307 || command == 1306 || command == 1316;
+  if (opens || (command == 1313 && movesShutter_)) denied_ = 0;  // he may reach it now
   return running_ = terminal_.request({{"do", "execute"}, {"command", command}, {"in", in}, {"timeout", timeout}});
 }
 
@@ -290,8 +291,7 @@ void RandomDay::reviveIfDead() {
   hasDied_ = true;
   ++losses_;
   denied_ = 0;
-  service_.start();
-  connect();
+  startService();
 }
 
 void RandomDay::restart() {
@@ -302,6 +302,11 @@ void RandomDay::restart() {
   if (owners_.countWhere([](const auto& note) { return note.place == Place::Slot; }) != 0) ++losses_;
   service_.stop();
   if (service_.isDead()) return reviveIfDead();
+  startService();
+}
+
+void RandomDay::startService() {
+  owners_.countFor(0, [](const auto&) { return false; });  // no pay-in outlives its service
   service_.start();
   connect();
 }
@@ -334,8 +339,12 @@ void RandomDay::putIn() {
 void RandomDay::takeHis() {
   const bool isThere = !kindsIn(Place::Slot).empty();
   const auto [notes, isWhole] = owners_.take(most_);
-  const bool adds =
-      isThere && most_ != kAll && adds_ != 0 && owners_.putIn({{static_cast<std::uint32_t>(adds_), 1}}).notes != 0;
+  // Nobody could tell a note from another of its kind that he has taken.
+  const bool hasSame = owners_.countWhere([&](const auto& note) {
+    return note.place == Place::Hand && note.taker == owners_.customer() && note.value == adds_;
+  }) != 0;
+  const bool adds = isThere && most_ != kAll && adds_ != 0 && !hasSame &&
+                    owners_.putIn({{static_cast<std::uint32_t>(adds_), 1}}).notes != 0;
   if (notes == 0 && !adds) return;
   say(formatted("(takes %d%s)", notes, adds ? formatted(", adds a %d", adds_) : ""));
   if (!troubled_ && notes != 0) {

@@ -43,6 +43,7 @@ class RandomDay {
   void connect();
   void reviveIfDead();
   void restart();  // as planned
+  void startService();
 
   static constexpr std::size_t kAll = SIZE_MAX;
   void act();  // what the customer does while the application waits
