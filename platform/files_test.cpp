@@ -132,18 +132,36 @@ TEST(IniFile, OldEncodingsStayUntilAWriteNeedsUtf8) {
   }
 }
 
-// Two editors have saved "M\xFCnster": one in Western European, one in UTF-8.
 TEST(IniFile, WhatNoEncodingCanReadWholeStaysAsItIs) {
   TestRoot root;
   const auto file = root / "settings.ini";
-  const std::string name = "M\xC3\xBCnster";
-  std::string content = "; M\xFCnster?\n[A]\nold=M\xFCnster\nnew=" + name + "\nlast=\xFC\n";
-  ASSERT_FALSE(replaceFile(file, content));
-  for (const std::string& text : {std::string("1"), name}) {
-    for (const char* key : {"old", "new"}) EXPECT_EQ(IniFile::load(file).get("A", key), name) << key;
-    EXPECT_EQ(IniFile::load(file).get("A", "last"), "\xC3\xBC");
-    EXPECT_FALSE(IniFile::write(file, "A", "y" + text, text));
-    EXPECT_EQ(readFile(file), content += "y" + text + "=" + text + "\n");
+  const std::string name = "M\xC3\xBCnster", korean = "\xEC\xB9\xB4\xED\x8A\xB8";
+  struct Case {
+    const char* what;
+    std::string content, text;
+    std::vector<IniFile::Entry> entries;
+  };
+  const Case cases[] = {
+      {"two editors, one in Western European and one in UTF-8",
+       "; M\xFCnster? \xC4nderung\n[A]\nold=M\xFCnster\nnew=" + name + "\nlast=\xFC\n",
+       name,
+       {{"old", name}, {"new", name}, {"last", "\xC3\xBC"}}},
+      {"one damaged character, and a value that is valid UTF-8, too",
+       "; \x80\n[A]\nx=\xB8\xF0\xB5\xE2\ny=\xC4\xAB\xC6\xAE\n",
+       korean,
+       {{"x", "\xEB\xAA\xA8\xEB\x93\x88"}, {"y", korean}}},
+      {"a mark before a damaged character", "\xEF\xBB\xBF[A] ; \xFC\nx=" + name + "\n", name, {{"x", name}}},
+      {"a name", "[A]\n M\xFCnster =1\n", name, {{name, "1"}}}};
+  for (auto [what, content, text, entries] : cases) {
+    ASSERT_FALSE(replaceFile(file, content));
+    for (const std::string& value : {std::string("1"), text}) {
+      EXPECT_EQ(IniFile::load(file).entries("A"), entries) << what;
+      EXPECT_FALSE(IniFile::write(file, "A", "new" + value, value));
+      EXPECT_EQ(readFile(file), content += "new" + value + "=" + value + "\n") << what;
+      entries.emplace_back("new" + value, value);
+    }
+    for (auto& [key, value] : entries) EXPECT_FALSE(IniFile::write(file, "A", key, value = text));
+    EXPECT_EQ(IniFile::load(file).entries("A"), entries) << what;
   }
 }
 

@@ -41,19 +41,45 @@ std::string_view takeLine(std::string_view& text) {
 }
 
 // What the encoding lacks has become '?', which no character of an old encoding holds as a byte.
-bool isWhole(std::string_view text, std::string_view stored) {
-  return std::ranges::count(text, '?') == std::ranges::count(stored, '?');
+auto lostIn(std::string_view text, std::string_view stored) {
+  return std::ranges::count(text, '?') - std::ranges::count(stored, '?');
+}
+auto lettersBeyondAscii(std::string_view text) {
+  return std::ranges::count_if(text, [](char c) { return (c & 0xC0) == 0xC0; });
 }
 
-// Each line by itself: several hands have written them, each with its own editor.
+// A line that shows the old encoding, where the lines that aren't UTF-8 are mostly in it. Else none: Western European
+// has words that read as old ones, too.
+std::string_view oldLine(std::string_view content, std::string_view name) {
+  std::string_view found;
+  std::ptrdiff_t known = 0;
+  while (!content.empty()) {
+    const auto line = takeLine(content);
+    if (isUtf8(line)) continue;
+    const auto text = textOfOldFile(line, name);
+    known += lettersBeyondAscii(text) - lostIn(text, line);
+    if (lostIn(text, line) == 0) found = line;
+  }
+  return known > 0 ? found : "";
+}
+
+// Each line by itself: several hands have written them, each with its own editor. A few old letters are valid UTF-8,
+// too, but only as letters of two bytes.
 std::string textOfMixedFile(std::string_view content, std::string_view name) {
-  std::string all;
+  std::string all(content.substr(0, content.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0));
+  content.remove_prefix(all.size());
+  const std::string old(all.empty() ? oldLine(content, name) : "");
+  const auto oldSize = textOfOldFile(old, name).size();
   while (!content.empty()) {
     auto line = takeLine(content);
     const bool ends = line.ends_with('\n');
     line.remove_suffix(ends);
-    const auto text = textOfOldFile(line, name);
-    all += isWhole(text, line) ? text : converted(line, "CP1252", "UTF-8");
+    const auto text = textOfOldFile(old + std::string(line), name).substr(oldSize);
+    const bool isWhole = lostIn(text, line) == 0;
+    if (isUtf8(line))
+      all += isWhole && lettersBeyondAscii(text) == lettersBeyondAscii(line) ? text : line;
+    else
+      all += isWhole ? text : converted(line, "CP1252", "UTF-8");
     if (ends) all += '\n';
   }
   return all;
@@ -98,7 +124,7 @@ IniFile IniFile::load(const std::filesystem::path& file, std::error_code* why) {
   const std::string name = file.stem();
   const auto text = textOfOldFile(*content, name);
   if (text == *content || content->starts_with(kWideMark)) return IniFile(text);
-  if (!isWhole(text, *content)) return {textOfMixedFile(*content, name), *content};
+  if (lostIn(text, *content) != 0) return {textOfMixedFile(*content, name), *content};
   IniFile ini(text, *content);
   ini.oldName_ = name;
   return ini;
@@ -172,9 +198,10 @@ bool IniFile::set(std::string_view section, std::string_view key, std::string_vi
   Line line{"", std::string(key), std::string(value)};
   if (const auto place = places_.find(placeKey(section, key)); place != places_.end()) {
     Line& old = sections_[place->second.first].lines[place->second.second];
-    const auto equals = old.raw.find('=');
+    const auto name = old.raw.substr(0, old.raw.find('='));
     const auto lineEnd = old.raw.find_last_not_of("\r\n") + 1;
-    line.raw = old.raw.substr(0, equals + 1) + quotedIfNeeded(value) + old.raw.substr(lineEnd);
+    // One line has one encoding.
+    line.raw = (trimmed(name) == old.key ? name : old.key) + "=" + quotedIfNeeded(value) + old.raw.substr(lineEnd);
     line.key = old.key;
     old = std::move(line);
     return true;
