@@ -114,16 +114,23 @@ TEST(Property, WhatAHandHasWrittenCountsOrIsTraced) {
   replaceFile(root / "settings.ini", "early=1\n" + section +
                                          "; none yet\n\n[Other]\ndwTimes=3 times\nUsbId=1234:00ab ; here\n" +
                                          "EPDownloadOption=off\ndwMisfeedRetry 2\n# a remark: M\xFCnster\n" + section +
-                                         "dwMaxAcceptCount=100\ndwMaxAcceptCount=50");
+                                         "dwMaxAcceptCount=100\ndwMaxAcceptCount=50\n; M\xFCnster");
   EXPECT_EQ(Property().GetMaxAcceptCount(), 100u);
   const std::string log = traced(root);
   EXPECT_NE(log.find("[Other] dwTimes=3 times can't be read"), log.npos);
   EXPECT_NE(log.find("[Other] UsbId=1234:00ab ; here can't be read"), log.npos);
   EXPECT_NE(log.find("[Other] EPDownloadOption=off can't be read"), log.npos);
   EXPECT_NE(log.find("has dwMaxAcceptCount twice"), log.npos);
-  EXPECT_NE(log.find("line 10 isn't in UTF-8"), log.npos);
+  const auto letters = log.find("isn't in UTF-8");
+  EXPECT_EQ(letters, log.find("line 10 isn't in UTF-8") + 8);
+  EXPECT_EQ(log.find("isn't in UTF-8", letters + 1), log.npos) << "once for the whole file";
   for (int line = 1; line <= 12; ++line)
     EXPECT_EQ(log.find(formatted("line %d has no", line)) != log.npos, line == 1 || line == 9) << line;
+
+  TestRoot wide;
+  replaceFile(wide / "settings.ini", {"\xFF\xFE[\0A\0]\0\n\0", 10});
+  Property{};
+  EXPECT_EQ(traced(wide).find("isn't in UTF-8"), log.npos);
 }
 
 TEST(Property, TheUnitMappingMayChangeWhileTheProcessRuns) {

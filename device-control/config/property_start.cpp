@@ -57,9 +57,13 @@ void traceUselessLines() {
   const Settings& settings = Settings::ofInstallation();
   for (const int line : IniFile::load(settings.file()).strayLines())  // its text may be a key
     TraceError(kTag, "settings.ini: line %d has no '=', or no section above it: it counts for nothing", line);
-  for (int line = 0; const auto& text : split(readFile(settings.file()).value_or(""), "\n"))
-    if (++line; !isUtf8(text))
-      TraceError(kTag, "settings.ini: line %d isn't in UTF-8: its letters may be taken for others", line);
+  const auto content = readFile(settings.file()).value_or("");
+  const auto lines = split(content, "\n");
+  if (const auto line = std::ranges::find_if_not(lines, isUtf8);
+      line != lines.end() && !content.starts_with("\xFF\xFE"))
+    traceVorn("WARNING", kTag,  // at any level
+              formatted("settings.ini: line %d isn't in UTF-8: letters beyond ASCII may be taken for others",
+                        line - lines.begin() + 1));
   for (const auto& key : settings.keys())
     for (const auto& [name, text] : settings.entries(key)) {
       if (settings.text(key, name) != text)
