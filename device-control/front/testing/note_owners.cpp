@@ -112,10 +112,11 @@ int NoteOwners::inSlot() const {
 NoteOwners::Motion NoteOwners::grab(std::size_t most) {
   hand_.reset();
   machine_.with([](State& state) { state.handInSlot = false; });
-  const int there = inSlot(), taken = machine_.takeNotes(most);
+  const bool wasEmpty = inSlot() == 0;
+  const int taken = machine_.takeNotes(most);
   if (taken == 0) return {};
   for (const auto& note : machine_.lastTaken()) hand(notes_.at(note.serial));
-  return {taken, taken == there};
+  return {taken, !wasEmpty && inSlot() == 0};
 }
 
 NoteOwners::Motion NoteOwners::take(std::size_t most) {

@@ -114,8 +114,8 @@ void RandomDay::payOut() {
     if (next == 3) result = call(304);
     if (next == 4) result = retract(oneIn(2) ? 305 : 1305);
     if (next == 5) result = call(321);
-    if (next == 6) result = call(322);
-    if (next == 7) break;
+    if (next == 6) call(322);  // after that, what lies there may be the bank's
+    if (next >= 6) break;
     act();
   }
   act();
@@ -255,6 +255,7 @@ RandomDay::Result RandomDay::attend(std::int64_t id) {
       if (owners_.hasReachedIn()) takeHis();
       running_ = 0;
       if (result == xfs::kItemsTaken || result == xfs::kCimItemsTaken) taken_.must = 0;  // that tells it, too
+      if (result == xfs::kHardwareError) inserted_.must = 0;  // it has ended before he put them in
       // A good reset may end it without a word, and 1304 may have brought more before anybody saw the slot empty.
       const bool mayBeUnseen =
           (result == 0 && xfs::isReset(command_)) || (command_ == xfs::kCimRollBack && !kindsIn(Place::Slot).empty());
@@ -343,12 +344,12 @@ void RandomDay::takeHis() {
   const bool hasSame = owners_.countWhere([&](const auto& note) {
     return note.place == Place::Hand && note.taker == owners_.customer() && note.value == adds_;
   }) != 0;
-  const bool adds = isThere && most_ != kAll && adds_ != 0 && !hasSame &&
+  const bool adds = isThere && !isWhole && most_ != kAll && adds_ != 0 && !hasSame &&
                     owners_.putIn({{static_cast<std::uint32_t>(adds_), 1}}).notes != 0;
   if (notes == 0 && !adds) return;
   say(formatted("(takes %d%s)", notes, adds ? formatted(", adds a %d", adds_) : ""));
   if (!troubled_ && notes != 0) {
-    const bool surely = isWhole && !adds && !isUnseen_;
+    const bool surely = isWhole && !isUnseen_;
     taken_.add(surely);
     takenMeanwhile_ += surely && running_ != 0;
   }
