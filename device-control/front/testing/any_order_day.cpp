@@ -111,6 +111,7 @@ void AnyOrderDay::beginPayIn() {
     if (note.payout != 0 || note.payIn == kShown) return countsAgain && note.isBack;
     return note.payIn == 0 || (countsAgain && note.payIn == before);
   });
+  if (!result) owners_.countFor(0, [](const auto&) { return false; });  // it has ended again
   listed_.clear();
   isLeftToBeCounted_ = hasEnded_ = false;
 }

@@ -256,10 +256,12 @@ RandomDay::Result RandomDay::attend(std::int64_t id) {
       running_ = 0;
       if (result == xfs::kItemsTaken || result == xfs::kCimItemsTaken) taken_.must = 0;  // that tells it, too
       if (result == xfs::kHardwareError) inserted_.must = 0;  // it has ended before he put them in
-      // A good reset may end it without a word, and 1304 may have brought more before anybody saw the slot empty.
+      // A good reset that has put others' notes away ends it without a word, and 1304 may have brought more before
+      // anybody saw the slot empty.
       const bool mayBeUnseen =
           (result == 0 && xfs::isReset(command_)) || (command_ == xfs::kCimRollBack && !kindsIn(Place::Slot).empty());
       if (mayBeUnseen) taken_.must -= std::min(taken_.must, takenMeanwhile_);
+      if (command_ == 322 && result != 0) denied_ = 0;  // its own notes may lie beside the payout
       isAwaited_ = isAwaited_ && command_ == 1306 && result == 0;
       return result;
     } else {
