@@ -213,9 +213,7 @@ bool Dispenser::stillWaits() {
 
 // Somebody may put notes in now: after a kill they must not pass for a payout that was put away before.
 void Dispenser::forgetPutAway() {
-  if (const auto record = units_.record().access();
-      record->presentState != kNotPresented || record->presented.amount == 0)
-    return;
+  if (const auto record = units_.record().access(); !mayWait(*record)) return;
   commands_.beginPresenting();
 }
 
