@@ -39,7 +39,7 @@ int closeForgottenShutter(const FrontParts& parts, bool always = false) {
 
 // It waits for its 303. Nobody could reach it, so none of the pay-in's notes lie among its.
 bool doesPayoutWait(const FrontParts& parts) {
-  return parts.position.owner() == NoteOwner::PayoutCustomer && parts.view.now().record->presentState == kNotPresented;
+  return parts.position.owner() == NoteOwner::PayoutCustomer && areUnreached(parts);
 }
 
 // Of the active pay-in: it neither counts them nor gives them back.

@@ -72,9 +72,17 @@ ServiceReply p6Info(const FrontParts& parts) {
   return {0, toJson(info)};
 }
 
+bool areUnreached(const FrontParts& parts) {
+  return isFromCassettes(parts.position.owner()) && parts.view.now().record->presentState == kNotPresented;
+}
+
 bool mayHoldUncounted(const FrontParts& parts, const DeviceView::Picture& picture) {
-  return picture.record->cashIn.status == kCashInActive && holdsNotes(picture.status.output) &&
-         !(isFromCassettes(parts.position.owner()) && picture.record->presentState == kNotPresented);
+  return picture.record->cashIn.status == kCashInActive && holdsNotes(picture.status.output) && !areUnreached(parts);
+}
+
+void tellIfTaken(const FrontParts& parts, const DeviceView::Picture& before, const DeviceView::Picture& after) {
+  const bool areGone = holdsNotes(before.status.output) && isEmpty(after.status.output);
+  if (areGone && !hasTakenIn(*before.record, *after.record)) parts.position.tellTaken();
 }
 
 void expectPutAway(const FrontParts& parts) {

@@ -61,9 +61,15 @@ void countAsNewCommand(CQelVornProperty& options);
 ServiceReply cashUnitInfo(const FrontParts& parts, const Side& side);
 ServiceReply p6Info(const FrontParts& parts);
 
+// Notes from the cassettes lie in the slot, and nobody could reach them yet: a payout waits for its 303.
+bool areUnreached(const FrontParts& parts);
+
 // Notes in the slot that the customer of the active pay-in may have put in: no count has told of them yet. Those of a
 // payout that waits were out of his reach.
 bool mayHoldUncounted(const FrontParts& parts, const DeviceView::Picture& picture);
+
+// After a command that has put away what it found: a customer who was quicker has taken all before.
+void tellIfTaken(const FrontParts& parts, const DeviceView::Picture& before, const DeviceView::Picture& after);
 
 // Before notes in the slot are put away: of those that a pay-in has given back, the record must not say any more that
 // the customer has them. The service may be killed.

@@ -114,7 +114,9 @@ ServiceReply CQelVornDev::OnCdmReject() {
   const bool mayTakeHis = mayHoldUncounted(parts_, picture);
   expectPutAway(parts_);
   const int result = recycler_->Reject();
-  if (mayTakeHis && (result == 0 || !holdsNotes(view_.refresh().status.output)))
+  const auto after = view_.refresh();
+  if (result == 0) tellIfTaken(parts_, picture, after);
+  if (mayTakeHis && (result == 0 || !holdsNotes(after.status.output)))
     recycler_->SetCashInStatus(kCashInUnknown, xfs::kCdmReject);
   return result;
 }

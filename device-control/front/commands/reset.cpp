@@ -83,11 +83,8 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
   if (cashIn) tellNotesTakenBack(parts);
   const auto after = parts.view.refresh();
   if (target.unit == 0) parts.position.leftByReset();
-  if (!hasFoundNotes(parts, side, target, result, before, after)) {
-    const bool areGone = result == 0 && holdsNotes(before.status.output) && isEmpty(after.status.output);
-    if (areGone && !hasTakenIn(*before.record, *after.record)) parts.position.tellTaken();
-    return result;
-  }
+  if (result == 0) tellIfTaken(parts, before, after);
+  if (!hasFoundNotes(parts, side, target, result, before, after)) return result;
 
   TraceNormal(tagOf(side), "Media detected");
   parts.events.attach(side.mediaEvent, input ? std::optional(toJson(ItemPosition(*input))) : std::nullopt);
