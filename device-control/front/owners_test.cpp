@@ -296,6 +296,16 @@ TEST_P(Owners, APayoutThatIsTakenBackAtOnceWasNotPresented) {
   }
 }
 
+TEST_P(Owners, APayInThatIsTakenBackAtOnceIsntGivenBackAnyMore) {
+  start({common("dwAutoRetract", 1), {keys::kShutter, "dwShutterLockCheckInPresent", 1}});
+  payIn("100 2");
+  EXPECT_EQ(run(1304), 0);
+  world->tell("shutter falls-shut");
+  EXPECT_EQ(run(303, kAnywhere), failedOpen());
+  EXPECT_THAT(world->tell("contents"), HasSubstr("retract=2"));
+  EXPECT_EQ(payInState(), 4);
+}
+
 TEST_P(Owners, ABundleThatIsTakenBackAtOnceLeavesTheOnesBefore) {
   start({common("dwAutoRetract", 1),
          {keys::kShutter, "dwShutterLockCheckInPresent", 1},

@@ -60,9 +60,14 @@ int presentNotes(const FrontParts& parts, bool isPayout) {
   if (isPayout && owner == NoteOwner::Nobody) owner = NoteOwner::PayoutCustomer;  // whatever the sensors show
   const auto before = static_cast<PresentState>(int{parts.view.now().record->presentState});
   if (!expectGiven(parts, owner)) return xfs::kInternalError;
+  const auto given = parts.position.toPutAway(parts.view.now());
   const int result = parts.recycler.Present();
   const auto picture = parts.view.refresh();
-  if (isTakenBack(parts, result)) return result;  // the recycler has settled what the customer may have
+  if (isTakenBack(parts, result)) {  // the recycler has settled what the customer may have of a payout
+    if (const auto state = payInStateAfter(picture.record->cashIn, given))
+      parts.recycler.SetCashInStatus(*state, xfs::kCimRetract);
+    return result;
+  }
   if (result == 0 || result == xfs::kPresentItemsLeft) {
     TraceNormal(kTag, "Items have been presented");
     parts.events.attach(kNotesPresented);
