@@ -1201,6 +1201,17 @@ TEST(OneShutter, IsWatchedOnWhenACustomerTakesAllJustAsACommandBegins) {
   EXPECT_TRUE(terminal.hears("1307"));
 }
 
+TEST(OneShutter, ClosesBehindACustomerWhoHasTakenAllBeforeTheCommandEnds) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {common("dwShutterControl4CIM", 1)}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  EXPECT_EQ(terminal.result(302, payoutOf(200, "USD", 1, false)), 0);
+  world->tell("grab-notes 2");
+  EXPECT_EQ(terminal.result(1306), 0);
+  EXPECT_TRUE(terminal.hears("309 0"));
+  EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; }));
+}
+
 // Somebody at the cable changes the looks at the sensors: they come in the clear.
 struct ForgedSensors : testing::Test {
   ForgedSensors() {

@@ -51,8 +51,12 @@ int openShutter(const FrontParts& parts, const Side& side, int position) {
   const int result =
       side.service == Service::Cim ? openForCashIn(parts, before) : parts.recycler.OpenShutter(kPlainMove, false);
   if (result == 0) {
+    if (!givesNotes) return 0;
     // After a crash in a pay-in 1306 may also give its notes back: that stays unclear.
-    if (side.service == Service::Cim || !givesNotes) return 0;
+    if (side.service == Service::Cim) {
+      if (CustomerPosition::isShutterOurs(parts.options)) parts.position.watch(owner);  // he may have them already
+      return 0;
+    }
     if (mayBePayout(owner) && state != kPresentUnknown) tellPresented(parts, owner, state);
     parts.position.watch(owner);
     return 0;
