@@ -20,8 +20,8 @@ NoteOwner ownerOfNew(const SlotNotes& was, const SlotLook& look) {
     case xfs::kCimReset:
       if (was.isPayInGone) return NoteOwner::Bank;
       return look.payoutOnRecord ? NoteOwner::Unclear : NoteOwner::EarlierCustomer;
-    case xfs::kCimRollBack:
-    case kCimCreateSignature: return NoteOwner::EarlierCustomer;
+    case xfs::kCimRollBack: return NoteOwner::EarlierCustomer;
+    case kCimCreateSignature: return NoteOwner::NextPayIn;
     default: break;
   }
   const bool wasWithinReach = was.slot.shutter != kShutterClosed || look.slot.shutter != kShutterClosed;
@@ -34,10 +34,10 @@ NoteOwner ownerAfter(const SlotNotes& was, const SlotLook& look) {
   if (was.slot.status == kSlotUnknown) return look.payoutOnRecord ? NoteOwner::PayoutCustomer : NoteOwner::Unclear;
   // A payout's customer may still stand there: what comes into the empty slot is his who has paid it in.
   const bool isPayInBack = look.command == xfs::kCimRollBack && isEmpty(was.slot);
-  const bool isShown = look.command == kCimCreateSignature && was.owner == NoteOwner::NextPayIn;
-  const auto owner = was.owner == NoteOwner::Nobody || isPayInBack || isShown ? ownerOfNew(was, look) : was.owner;
+  const bool isNew = was.owner == NoteOwner::Nobody || isPayInBack;
+  const auto owner = isNew ? ownerOfNew(was, look) : was.owner;
   const bool payInActive = look.payIn == kCashInActive;
-  if (payInActive && (owner == NoteOwner::NextPayIn || was.countable == Countable::Now))
+  if (payInActive && (isNew ? owner == NoteOwner::NextPayIn : was.countable == Countable::Now))
     return NoteOwner::PayInCustomer;
   if (owner == NoteOwner::PayInCustomer && !payInActive) return NoteOwner::EarlierCustomer;
   return owner;
@@ -45,11 +45,13 @@ NoteOwner ownerAfter(const SlotNotes& was, const SlotLook& look) {
 
 Countable countableAfter(const SlotNotes& was, const SlotLook& look, NoteOwner owner) {
   if (isEmpty(look.slot)) return look.mayHoldPayIn ? Countable::OnceLeftByReset : Countable::Never;
-  if (owner == NoteOwner::NextPayIn) return Countable::Now;
+  if (owner == NoteOwner::NextPayIn) {  // but for a note that somebody has only shown
+    const bool wasShown = was.owner == NoteOwner::NextPayIn && was.countable == Countable::Never;
+    return wasShown || look.command == kCimCreateSignature ? Countable::Never : Countable::Now;
+  }
   if (owner == NoteOwner::PayInCustomer) return Countable::OnceLeftByReset;
   const bool wasInterrupted = look.payIn == kCashInUnknown || look.payIn == kCashInReset;
-  if (owner != NoteOwner::EarlierCustomer || !wasInterrupted || look.command == kCimCreateSignature)
-    return Countable::Never;
+  if (owner != NoteOwner::EarlierCustomer || !wasInterrupted) return Countable::Never;
   if (!look.leavesThem || was.countable == Countable::Never) return was.countable;
   return look.payoutOnRecord ? Countable::Never : Countable::Now;  // it may have come along
 }

@@ -31,7 +31,8 @@ constexpr bool isUnfinished(int cashInStatus) {
 constexpr bool mayBePaidIn(NoteOwner owner, int cashInStatus) {
   if (owner == NoteOwner::Unclear || isFromCassettes(owner)) return false;
   if (owner == NoteOwner::EarlierCustomer && cashInStatus == kCashInActive) return false;
-  if (owner == NoteOwner::NextPayIn && cashInStatus == kCashInRolledBack) return false;
+  if (owner == NoteOwner::NextPayIn && (cashInStatus == kCashInRolledBack || cashInStatus == kCashInActive))
+    return false;
   return owner == NoteOwner::Nobody || cashInStatus != kCashInOk;
 }
 constexpr bool mayBePayout(NoteOwner owner) {

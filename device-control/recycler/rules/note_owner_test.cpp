@@ -103,11 +103,12 @@ TEST(NoteOwner, FollowsTheNotesFromLookToLook) {
        {"is brought", kShutIn, xfs::kCdmReset, kLeft, Bank, Never, kGone, kReset}},
 
       {{"an interrupted pay-in was put away", kShut, 0, kLeft, Nobody, OnceLeftByReset, kGone},
-       {"a note is read and left", kShutIn, 1316, kLeft, EarlierCustomer, Never, kThere},
-       {"a reset changes nothing", kShutIn, xfs::kCdmReset, kLeft, EarlierCustomer, Never, kThere, kReset}},
+       {"a note is read and left", kShutIn, 1316, kLeft, NextPayIn, Never, kGone},
+       {"a reset changes nothing", kShutIn, xfs::kCdmReset, kLeft, NextPayIn, Never, kGone, kReset},
+       {"nor does the next one", kWithinReach, xfs::kCimCashInStart, kActive, NextPayIn, Never, kGone}},
       {kNothing,
        {"a note is put in", kWithinReach, 0, kOk, NextPayIn, Now, kGone},
-       {"but only for its signature", kShutIn, 1316, kOk, EarlierCustomer, Never, kThere}},
+       {"but only for its signature", kShutIn, 1316, kOk, NextPayIn, Never, kGone}},
 
       {kNothing,
        {"notes are paid out", kShutIn, xfs::kCdmDispense, kOk, PayoutCustomer, Never, kGone},
@@ -142,8 +143,8 @@ TEST(NoteOwner, ListsOfPayInsNameOnlyTheirOwnNotes) {
     NoteOwner owner;
     std::vector<int> states;  // of the pay-ins that may list them
   } kCases[] = {
-      {Nobody, {0, 1, 2, 3, 4, 5}},    {PayoutCustomer, {}},      {Bank, {}},
-      {EarlierCustomer, {1, 3, 4, 5}}, {NextPayIn, {2, 3, 4, 5}}, {Unclear, {}},
+      {Nobody, {0, 1, 2, 3, 4, 5}},    {PayoutCustomer, {}},   {Bank, {}},
+      {EarlierCustomer, {1, 3, 4, 5}}, {NextPayIn, {3, 4, 5}}, {Unclear, {}},
   };
   for (const auto& [owner, states] : kCases)
     for (int state = kCashInOk; state <= kCashInReset; ++state)
