@@ -80,11 +80,6 @@ bool mayHoldUncounted(const FrontParts& parts, const DeviceView::Picture& pictur
   return picture.record->cashIn.status == kCashInActive && holdsNotes(picture.status.output) && !areUnreached(parts);
 }
 
-void tellIfTaken(const FrontParts& parts, const DeviceView::Picture& before, const DeviceView::Picture& after) {
-  const bool areGone = holdsNotes(before.status.output) && isEmpty(after.status.output);
-  if (areGone && !hasTakenIn(*before.record, *after.record)) parts.position.tellTaken();
-}
-
 void expectPutAway(const FrontParts& parts) {
   const auto picture = parts.view.now();
   if (const auto state = payInStateAfter(picture.record->cashIn, parts.position.toPutAway(picture)))

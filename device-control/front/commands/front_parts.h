@@ -68,9 +68,6 @@ bool areUnreached(const FrontParts& parts);
 // payout that waits were out of his reach.
 bool mayHoldUncounted(const FrontParts& parts, const DeviceView::Picture& picture);
 
-// After a command that has put away what it found: a customer who was quicker has taken all before.
-void tellIfTaken(const FrontParts& parts, const DeviceView::Picture& before, const DeviceView::Picture& after);
-
 // Before notes in the slot are put away: of those that a pay-in has given back, the record must not say any more that
 // the customer has them. The service may be killed.
 void expectPutAway(const FrontParts& parts);

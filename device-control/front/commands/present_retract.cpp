@@ -111,12 +111,12 @@ ServiceReply CQelVornDev::OnCdmReject() {
   if (hasNoPayout(picture.status))
     return refuseEmptySlot(parts_, picture, "CQelVornDev::OnCdmReject", "No items on the stacker");
   if (const int result = closeBeforeTakingBack(parts_, picture, xfs::kHardwareError); result != 0) return result;
+  // He has taken all before the shutter was shut.
+  if (holdsNotes(picture.status.output) && isEmpty(view_.refresh().status.output)) position_.tellTaken();
   const bool mayTakeHis = mayHoldUncounted(parts_, picture);
   expectPutAway(parts_);
   const int result = recycler_->Reject();
-  const auto after = view_.refresh();
-  if (result == 0) tellIfTaken(parts_, picture, after);
-  if (mayTakeHis && (result == 0 || !holdsNotes(after.status.output)))
+  if (mayTakeHis && (result == 0 || !holdsNotes(view_.refresh().status.output)))
     recycler_->SetCashInStatus(kCashInUnknown, xfs::kCdmReject);
   return result;
 }

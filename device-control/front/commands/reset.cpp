@@ -83,7 +83,9 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
   if (cashIn) tellNotesTakenBack(parts);
   const auto after = parts.view.refresh();
   if (target.unit == 0) parts.position.leftByReset();
-  if (result == 0) tellIfTaken(parts, before, after);
+  // A customer who was quicker has taken all before.
+  const bool areGone = result == 0 && holdsNotes(before.status.output) && isEmpty(after.status.output);
+  if (areGone && !hasTakenIn(*before.record, *after.record)) parts.position.tellTaken();
   if (!hasFoundNotes(parts, side, target, result, before, after)) return result;
 
   TraceNormal(tagOf(side), "Media detected");
