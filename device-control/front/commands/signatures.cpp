@@ -88,6 +88,7 @@ ServiceReply CQelVornDev::OnCimCreateP6Signature() {
   if (const auto answer = awaitNote(parts_, movesShutter)) return *answer;
 
   position_.takeOver();
+  expectPutAway(parts_);  // notes that were given back may be read along with it, and stay inside after a kill
   P6Signature signature;
   int result = recycler_->CreateP6Signature(signature);
   if (holdsNotes(view_.refresh().status.output) && (result == 0 || result == xfs::kCimTooManyItems)) {
