@@ -23,6 +23,15 @@ void leaveTen(MarskRig& rig) {
   EXPECT_EQ(rig.recycler->CloseShutter(kPlainMove, true, true), 0);
   rig.bench.takeCommands();
 }
+// The shutter falls shut over a payout, and its customer has caught so many.
+void payAndFallShut(MarskRig& rig, std::uint32_t notes, int grabbed) {
+  using Shutter = SimulatedMarsk::Shutter;
+  EXPECT_EQ(rig.recycler->Dispense({notes}, false, rig.delivered), 0);
+  rig.bench.machine.setShutter(Shutter::FallsShut);
+  rig.bench.machine.grabNotes(grabbed);
+  EXPECT_NE(rig.recycler->Present(), 0);
+  rig.bench.machine.setShutter(Shutter::Works);
+}
 // Four notes reach the slot, and one stays on the path.
 void jam(MarskRig& rig) {
   rig.bench.machine.jamAfter(4, "123456");
@@ -319,11 +328,7 @@ TEST_P(Recovering, AnEarlierPayoutInTheEscrowDoesntMakeUpForAMissingNoteAfterANe
   EXPECT_EQ(recycler->Retract({.area = kToEscrow, .ofPayIn = false}), 0);
   EXPECT_EQ(bench.notesInEscrow(), 2);
   startReady();
-  EXPECT_EQ(recycler->Dispense({3}, false, delivered), 0);
-  bench.machine.setShutter(SimulatedMarsk::Shutter::FallsShut);
-  bench.machine.grabNotes(1);
-  EXPECT_NE(recycler->Present(), 0);
-  bench.machine.setShutter(SimulatedMarsk::Shutter::Works);
+  payAndFallShut(*this, 3, 1);
   EXPECT_EQ(recycler->Reject(), 0);
   EXPECT_EQ(record()->presentState, kPresentUnknown);
 }
@@ -334,11 +339,7 @@ TEST_P(Recovering, APayoutInTheEscrowDoesntMakeUpForItsOwnMissingNote) {
   pay_in::begin(*this);
   EXPECT_EQ(pay_in::count(*this, {{50, 2}}), "2:2");
   startReady();
-  EXPECT_EQ(recycler->Dispense({2}, false, delivered), 0);
-  bench.machine.setShutter(SimulatedMarsk::Shutter::FallsShut);
-  bench.machine.grabNotes(1);
-  EXPECT_NE(recycler->Present(), 0);
-  bench.machine.setShutter(SimulatedMarsk::Shutter::Works);
+  payAndFallShut(*this, 2, 1);
   bench.loseAnswer('B');
   EXPECT_NE(recycler->Reject(), 0);
   bench.heal();
@@ -350,19 +351,14 @@ TEST_P(Recovering, APayoutInTheEscrowDoesntMakeUpForItsOwnMissingNote) {
 }
 
 TEST_P(Recovering, ADeviceThatEmptiesItsSlotTellsWhetherAPayoutCameBackWhole) {
-  using Shutter = SimulatedMarsk::Shutter;
   bench.machine.with([](marsk::State& state) { state.sweeps = true; });
   startReady();
   for (const bool rejectFails : {false, true})
     for (const int grabbed : {0, 1}) {
       SCOPED_TRACE(formatted("a reject fails %d, %d grabbed", int{rejectFails}, grabbed));
       const int before = bench.notesIn(kRejectUnit);
-      EXPECT_EQ(recycler->Dispense({3}, false, delivered), 0);
-      bench.machine.setShutter(Shutter::FallsShut);
-      bench.machine.grabNotes(grabbed);
-      EXPECT_NE(recycler->Present(), 0);
+      payAndFallShut(*this, 3, grabbed);
       recycler->SetPresentStatus(kNotPresented, false);
-      bench.machine.setShutter(Shutter::Works);
       if (rejectFails) {
         bench.failNext('A');
         EXPECT_NE(recycler->Reject(), 0);
