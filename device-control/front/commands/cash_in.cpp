@@ -51,10 +51,9 @@ bool holdsOthersNotes(const FrontParts& parts) {
 // Of two shutters one may be open: the inner one over a note that lies askew, the outer one when somebody has broken it
 // open.
 bool isWithinReach(const FrontParts& parts, const DEVICESTATUS::Position& slot) {
+  if (slot.shutter == kShutterClosed || parts.recycler.GetShutterStatus(Shutter::Inner) == kShutterClosed) return false;
   const auto outer = static_cast<OuterKind>(parts.options.GetSysConfigValue("OutterShutter", 1));
-  const bool isShutIn = parts.recycler.GetShutterStatus(Shutter::Inner) == kShutterClosed ||
-                        (isOnLink(outer) && parts.recycler.GetShutterStatus(Shutter::Outer) == kShutterClosed);
-  return slot.shutter != kShutterClosed && !isShutIn;
+  return !isOnLink(outer) || parts.recycler.GetShutterStatus(Shutter::Outer) != kShutterClosed;
 }
 
 // Notes that the pay-in would credit to another customer than theirs, or lose. Where this service moves the shutter it

@@ -76,7 +76,7 @@ class CustomerPosition {
   void leftByReset();                                           // a reset into the slot has ended
   PutAway toPutAway(const DeviceView::Picture& picture) const;  // all notes outside the units
 
-  // One look by the monitor, or by a payout that comes before it. True when a payout has been taken.
+  // One look by the monitor, or by a command that comes before it. True when a payout has been taken.
   bool look();
   // The same by a payout that has more bundles to give, and so keeps the monitor away. The payout doesn't end by it.
   bool lookAtBundle(const std::function<bool()>& ended);

@@ -14,7 +14,7 @@ struct Side {
   LogicalUnits OPERATIONINFO::* table;
   int rejectUnit, retractUnit;  // type codes
   EventCode thresholdEvent, changeEvent, unitErrorEvent;
-  EventCode takenEvent, mediaEvent;  // of the slot
+  EventCode mediaEvent;  // of the slot
   DEVICESTATUS::Position DEVICESTATUS::* slot;
   std::uint16_t DEVICECAPS::* retractAreas;
   int rejectArea, cassetteArea;  // the two areas that the services number the other way round
@@ -44,7 +44,6 @@ inline constexpr Side kCdm{.service = Service::Cdm,
                            .thresholdEvent = kUnitThreshold,
                            .changeEvent = kUnitChanged,
                            .unitErrorEvent = kUnitFailed,
-                           .takenEvent = kNotesTaken,
                            .mediaEvent = kMediaDetected,
                            .slot = &DEVICESTATUS::output,
                            .retractAreas = &DEVICECAPS::cdmRetractAreas,
@@ -64,7 +63,6 @@ inline constexpr Side kCim{.service = Service::Cim,
                            .thresholdEvent = kCimUnitThreshold,
                            .changeEvent = kCimUnitChanged,
                            .unitErrorEvent = kCimUnitFailed,
-                           .takenEvent = kCimNotesTaken,
                            .mediaEvent = kCimMediaDetected,
                            .slot = &DEVICESTATUS::input,
                            .retractAreas = &DEVICECAPS::cimRetractAreas,

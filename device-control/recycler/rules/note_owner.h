@@ -12,7 +12,7 @@ enum class NoteOwner {
   Bank,             // notes for an operator, of a test that hasn't put them away, or of a payout found in the escrow
   PayoutCustomer,   // of the last payout; the present state says whether he could reach them
   PayInCustomer,    // of the active pay-in: refused, or not counted yet
-  NextPayIn,        // put in before a pay-in has begun
+  NextPayIn,        // put in before a pay-in has begun, or only shown for its signature
   EarlierCustomer,  // given back to somebody who hasn't taken them
   Unclear,          // left by an earlier run of the service, or brought by the device itself
 };
