@@ -331,9 +331,10 @@ double processorSeconds() {
   return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
 }
 
-// The customer may take his time: the process sleeps.
+// The customer may take his time: the process sleeps. The monitor, which looks with or without him, isn't measured.
 TEST(CashIn, WaitingCostsNothing) {
-  HostedRecycler service({{keys::kCommon, "dwShutterControl4CIM", 1}}, {}, FrontWaits());
+  HostedRecycler service({{keys::kCommon, "dwShutterControl4CIM", 1}, {keys::kCommon, "dwStatusPollingTime", 600'000}},
+                         {}, FrontWaits());
   Terminal terminal;
   terminal.open();
   terminal.result(1301, Json::object());
