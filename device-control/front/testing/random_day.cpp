@@ -302,10 +302,11 @@ void RandomDay::restart() {
   say("\n   (stops, and starts again)");
   if (ask(309, {{"fwPosition", 0}})["wPresentState"] != 2) denied_ = 0;  // what is unclear then stays so
   taken_ = inserted_ = {};
-  if (owners_.countWhere([](const auto& note) { return note.place == Place::Slot; }) != 0) ++losses_;
   service_.stop();
   if (service_.isDead()) return reviveIfDead();
   startService();
+  // A note may also have fallen back as its start has closed the shutter.
+  if (owners_.countWhere([](const auto& note) { return note.place == Place::Slot; }) != 0) ++losses_;
 }
 
 void RandomDay::startService() {
