@@ -1104,6 +1104,17 @@ TEST(OneShutter, NobodyIsToldToHaveTakenNotesThatTheDeviceHasSweptAwayAsAProgram
   EXPECT_THAT(terminal.heard(), Not(Contains("1307")));
 }
 
+TEST(OneShutter, NobodyIsToldToHaveTakenNotesThatAResetHasPutIntoTheEscrow) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {{keys::kRetract, "dwRetractToCSM", 2}}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  EXPECT_EQ(terminal.result(302, payoutOf(200, "USD")), 0);
+  terminal.heard();
+  EXPECT_EQ(terminal.result(1313, {{"usNumber", 1}, {"lpRetractArea", kEscrow}}), 0);
+  EXPECT_THAT(world->tell("contents"), HasSubstr("escrow=2"));
+  EXPECT_THAT(terminal.heard(), Not(Contains("309 0")));
+}
+
 // The monitor hasn't looked yet.
 TEST_P(Owners, ACommandRightBehindAHandLosesNoEvent) {
   start({common("dwStatusPollingTime", 60'000)});

@@ -84,7 +84,8 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
   const auto after = parts.view.refresh();
   if (target.unit == 0) parts.position.leftByReset();
   // A customer who was quicker has taken all before.
-  const bool areGone = result == 0 && holdsNotes(before.status.output) && isEmpty(after.status.output);
+  const bool areGone = result == 0 && holdsNotes(before.status.output) && isEmpty(after.status.output) &&
+                       isEmpty(after.status.cashInStacker);
   if (areGone && !hasTakenIn(*before.record, *after.record)) parts.position.tellTaken();
   if (!hasFoundNotes(parts, side, target, result, before, after)) return result;
 
