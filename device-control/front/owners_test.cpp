@@ -1223,6 +1223,39 @@ TEST(OneShutter, ClosesBehindACustomerWhoHasTakenAllBeforeTheCommandEnds) {
   EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; }));
 }
 
+// The command still sees his notes, and he has them before the shutter moves.
+TEST(OneShutter, TellsOnceThatACustomerHasTakenAllJustAsACommandClosesIt) {
+  MarskBench bench(128);
+  for (const auto& setting : {common("dwStatusPollingTime", 60'000), common("dwCloseShutterIfOpened", 1),
+                              common("dwShutterControl4CIM", 0x10000000)})
+    HostedRecycler::set(setting);
+  std::atomic<int> looksToGo = 0;
+  bench.afterCommand = [&](char mi, DEV_RESP&) {
+    if (mi == 's' && looksToGo-- == 1) bench.machine.takeNotes();
+  };
+  const HostedService service(
+      [&](Host& host) { return std::make_unique<CMarsk>(host.options, host.extraValues, bench.entries()); });
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  const auto timesTold = [&](int command, const std::string& event) {
+    terminal.events.clear();
+    looksToGo = 2;
+    terminal.result(command);
+    EXPECT_FALSE(bench.isShutterOpen());
+    return std::ranges::count(terminal.events, event, &Terminal::wordOf);
+  };
+  for (const int command : {304, 308, 322, 1307}) {
+    EXPECT_EQ(terminal.result(302, payoutOf(200, "USD")), 0);
+    EXPECT_EQ(timesTold(command, "309 0"), 1) << command;
+  }
+  for (const int command : {1302, 1303, 1304}) {
+    EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);
+    EXPECT_EQ(bench.machine.insertNotes(100, 1), 1);
+    EXPECT_EQ(timesTold(command, "1307"), 1) << command;
+    terminal.result(1303);
+  }
+}
+
 // Somebody at the cable changes the looks at the sensors: they come in the clear.
 struct ForgedSensors : testing::Test {
   ForgedSensors() {

@@ -31,9 +31,11 @@ std::optional<JsonOut> changedUnits(const DeviceView::Picture& before, const Dev
 int closeForgottenShutter(const FrontParts& parts, bool always = false) {
   if (!always && !(parts.options.GetShutterControl4CIM() & kCloseForgotten)) return 0;
   TraceNormal(kTag, "application didn`t close shutter. ");
+  const auto before = parts.view.now();
   parts.position.takeOver();
-  const int result = parts.recycler.CloseShutter(kPlainMove, parts.view.now().closesByMode(), false);
-  parts.view.refresh();
+  const int result = parts.recycler.CloseShutter(kPlainMove, before.closesByMode(), false);
+  const auto slot = parts.view.refresh().status.output;
+  if (holdsNotes(before.status.output) && isEmpty(slot) && slot.shutter == kShutterClosed) parts.position.tellTaken();
   return result;
 }
 
