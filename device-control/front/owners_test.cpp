@@ -1254,6 +1254,13 @@ TEST(OneShutter, TellsOnceThatACustomerHasTakenAllJustAsACommandClosesIt) {
     EXPECT_EQ(timesTold(command, "1307"), 1) << command;
     terminal.result(1303);
   }
+
+  // This one finds the slot empty, and opens it for a pay-in.
+  EXPECT_EQ(terminal.result(302, payoutOf(200, "USD")), 0);
+  terminal.events.clear();
+  looksToGo = 1;
+  EXPECT_EQ(terminal.result(1306), 0);
+  EXPECT_TRUE(terminal.hears("309 0"));
 }
 
 // Somebody at the cable changes the looks at the sensors: they come in the clear.

@@ -31,6 +31,7 @@ int openForCashIn(const FrontParts& parts, const DeviceView::Picture& picture) {
     parts.events.attachAtSlot(kCimNotesPresented);
     parts.position.leaveToCustomer();
   } else {
+    if (isFree(picture.status.input)) parts.position.tellTaken();  // just before
     parts.position.awaitInsertion();
   }
   return 0;
