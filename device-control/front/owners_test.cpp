@@ -634,6 +634,17 @@ TEST_P(Owners, APayInThatWasRetractedIntoTheSlotIsUnclearOnceASignatureGivesItOu
   EXPECT_EQ(payInState(), 4);
 }
 
+TEST_P(Owners, APayInThatWasGivenBackStaysSoWhenASignatureGivesItOut) {
+  start();
+  payIn("100 2");
+  EXPECT_EQ(run(1304), 0);
+  const auto reading = terminal.request({{"do", "execute"}, {"command", 1316}});
+  EXPECT_TRUE(terminal.hears("1310"));
+  EXPECT_TRUE(world->take());
+  EXPECT_EQ(terminal.answer(reading)["result"], -1307);
+  EXPECT_EQ(payInState(), 1);
+}
+
 // Its command has never reached the device.
 TEST_P(Owners, APayoutThatHasntComeOutIsntTakenForThePayInThatIsGivenBack) {
   start();
