@@ -134,6 +134,11 @@ TEST_P(Upkeep, AResetEndsAPayInOnlyWhenItHasRun) {
   EXPECT_THAT(bank.told(), Contains("1314"));
   EXPECT_EQ(bank.cashInState(), 5);
   EXPECT_EQ(bank.world->places().escrow, 0);
+
+  putIntoEscrow(bank);
+  EXPECT_EQ(bank.result(1303), 0);
+  EXPECT_EQ(bank.result(1313) + bank.result(321), 0);
+  EXPECT_EQ(bank.cashInState(), 0) << "it was over before";
 }
 
 TEST_P(Upkeep, AResetPutsNotesWhereItIsTold) {

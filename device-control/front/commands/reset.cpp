@@ -38,8 +38,16 @@ bool hasLostItsNotes(const Picture& before, const Picture& after, bool wereUncou
                                             (wereUncounted && !holdsNotes(after.status.output)));
 }
 
+// One that was over before stays as it is told: the reset has nothing of it to put away.
+bool mayEndCashIn(const Picture& before) {
+  const int state = before.record->cashIn.status;
+  if (isUnfinished(state)) return true;
+  return state != kCashInOk && !(isEmpty(before.status.output) && isEmpty(before.status.cashInStacker));
+}
+
 int resetEndingCashIn(const FrontParts& parts, const Side& side, const ResetTarget& target, const Picture& before) {
   const auto endCashIn = [&](const char* trace, CashInState state) {
+    if (!mayEndCashIn(before)) return;
     TraceNormal("CQelVornDev::Execute", "%s%s", trace, side.service == Service::Cdm ? "(CDM)" : "");
     parts.recycler.SetCashInStatus(state, side.resetCommand);
   };
