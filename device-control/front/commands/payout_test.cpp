@@ -288,6 +288,17 @@ TEST(Service, APayoutIsOverOnceItIsTakenAlsoAtAJammedShutter) {
   EXPECT_TRUE(bank.hears("309 0"));
 }
 
+TEST(Service, AFullRetractUnitCallsSomebody) {
+  Bank bank(World::kMarskInProcess,
+            {{keys::kCassette, "dwMaxRetractCassette", 2}, {keys::kCassette, "dwMaxForgeryCassette", 2}});
+  for (const bool fills : {false, true}) {
+    bank.heard();
+    EXPECT_EQ(bank.result(302, bank.payout(200)) + bank.result(305, {{"usRetractArea", 1}}), 0);
+    const auto heard = bank.heard();
+    for (const char* event : {"303:7", "1303:6"}) EXPECT_EQ(std::ranges::count(heard, event), fills) << event;
+  }
+}
+
 TEST(Service, APayoutRightBehindAnotherEndsThatFirst) {
   HostedRecycler service({{keys::kCommon, "dwStatusPollingTime", 600'000}});
   Terminal terminal;

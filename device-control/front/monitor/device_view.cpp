@@ -46,7 +46,9 @@ bool isSame(const PCUINFO& left, const PCUINFO& right) {
 bool reachesThreshold(const Side& side, const LCUINFO& before, const LCUINFO& unit) {
   const bool fills = side.service == Service::Cim || unit.fwType == side.rejectUnit || unit.fwType == side.retractUnit;
   const bool byStatus = (unit.usStatus == kUnitHigh || unit.usStatus == kUnitFull) && unit.ulMaximum == 0;
-  if (unit.usStatus != before.usStatus && byStatus) return true;
+  // Its maximum is one of notes, and it may count retracts.
+  const bool isFullOfRetracts = unit.usStatus == kUnitFull && unit.fwType == side.retractUnit;
+  if (unit.usStatus != before.usStatus && (byStatus || isFullOfRetracts)) return true;
   const int count = counted(unit.ulCount);
   if (count == counted(before.ulCount)) return false;
   return fills ? unit.ulMaximum != 0 && count >= unit.ulMaximum : unit.ulMinimum != 0 && count <= unit.ulMinimum;
