@@ -1232,6 +1232,21 @@ TEST(OneShutter, ClosesBehindACustomerWhoHasTakenAllBeforeTheCommandEnds) {
   EXPECT_EQ(terminal.result(1306), 0);
   EXPECT_TRUE(terminal.hears("309 0"));
   EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; }));
+  EXPECT_TRUE(world->take()) << "what he has grabbed";
+
+  // These come back into a slot that stands open.
+  EXPECT_EQ(terminal.result(1301, Json::object()), 0);
+  const auto counting = terminal.request({{"do", "execute"}, {"command", 1302}});
+  EXPECT_TRUE(eventually([&] { return world->tell("insert-notes 50 1") == "1"; }));
+  EXPECT_EQ(terminal.answer(counting)["result"], 0);
+  EXPECT_EQ(terminal.result(307), 0);
+  terminal.heard();
+  world->tell("slow 100 mi=4");
+  const auto returning = terminal.request({{"do", "execute"}, {"command", 1304}});
+  EXPECT_TRUE(eventually([&] { return world->take(); }));
+  EXPECT_EQ(terminal.answer(returning)["result"], 0);
+  EXPECT_TRUE(terminal.hears("1307"));
+  EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; }));
 }
 
 // The command still sees his notes, and he has them before the shutter moves.

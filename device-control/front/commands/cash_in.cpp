@@ -284,7 +284,7 @@ ServiceReply CQelVornDev::OnCimCashInRollback() {
   TraceNormal(kTag, done ? "cash-in transaction rolled back" : "cash-in transaction failed to roll back");
   recycler_->SetCashInStatus(done ? kCashInRolledBack : kCashInUnknown, xfs::kCimRollBack);
   // They have come back into a slot that stood open: he may have taken them already.
-  if (result == 0 && !ours && view_.refresh().status.output.shutter == kShutterOpen)
+  if (result == 0 && !position_.isWatching() && view_.refresh().status.output.shutter == kShutterOpen)
     position_.watch(NoteOwner::EarlierCustomer);
   if (result == 0 && (options_.GetShutterControl4CIM() & kCloseAfterRollBack)) position_.closeWhenEmpty(true);
   return {result, std::move(out)};
