@@ -1126,6 +1126,28 @@ TEST(OneShutter, NobodyIsToldToHaveTakenNotesThatAResetHasPutIntoTheEscrow) {
   EXPECT_THAT(terminal.heard(), Not(Contains("309 0")));
 }
 
+// It was to bring them back into the slot.
+TEST(OneShutter, NobodyIsToldToHaveTakenNotesThatAFailedResetHasLeftInTheEscrow) {
+  constexpr std::size_t kInitialiseReply = 268;
+  MarskBench bench(128);
+  bench.afterCommand = [&](char mi, DEV_RESP& response) {
+    if (mi != 'I') return;
+    bench.machine.with([](marsk::State& state) {
+      if (!state.slot.empty()) std::swap(state.escrow, state.slot);
+    });
+    response.data.at(kInitialiseReply + 2) |= ReplyWords::kInEscrow;
+  };
+  const HostedService service(
+      [&](Host& host) { return std::make_unique<CMarsk>(host.options, host.extraValues, bench.entries()); });
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  EXPECT_EQ(terminal.result(302, payoutOf(200, "USD")), 0);
+  terminal.heard();
+  EXPECT_EQ(terminal.result(321, kIntoSlot), -14);
+  bench.machine.with([](marsk::State& state) { EXPECT_EQ(state.escrow.size(), 2u); });
+  EXPECT_THAT(terminal.heard(), Not(Contains("309 0")));
+}
+
 // The monitor hasn't looked yet.
 TEST_P(Owners, ACommandRightBehindAHandLosesNoEvent) {
   start({common("dwStatusPollingTime", 60'000)});

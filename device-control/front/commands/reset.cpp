@@ -90,7 +90,7 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
                          : parts.recycler.Reset(target.mode, target.unit, target.request);
   if (cashIn) tellNotesTakenBack(parts);
   const auto after = parts.view.refresh();
-  if (target.unit == 0) parts.position.leftByReset();
+  if (target.unit == 0 && holdsNotes(after.status.output)) parts.position.leftByReset();
   // A customer who was quicker has taken all before.
   const bool areGone = result == 0 && holdsNotes(before.status.output) && isEmpty(after.status.output) &&
                        isEmpty(after.status.cashInStacker);
