@@ -102,17 +102,23 @@ void RandomDay::payOut() {
         (!troubled_ && std::ranges::any_of(kValues, isReturned)))
       wrong("302 answers 0, and 309 tells " + told.dump());
   }
+  bool holdsOthers = false;  // the slot: a retract has left there what it has found in the escrow
   for (int tries = 0; result && (*result != 0 || !presents || tries > 0) && tries < 3; ++tries) {
     checkPayout();
     if (denied_ != 0 && oneIn(3)) refuse('A');
     // What lies there may be another customer's: nobody gives it to this one.
-    const int next = hasPaidOut() ? below(8) : 3 + below(5);
+    const int next = hasPaidOut() && !holdsOthers ? below(8) : 3 + below(5);
     if (oneIn(8)) restart();
     if (next == 0) result = call(303, {{"fwPosition", 0}});
     if (next == 1) result = call(307);
     if (next == 2) result = call(308);
     if (next == 3) result = call(304);
-    if (next == 4) result = retract(oneIn(2) ? 305 : 1305);
+    if (next == 4) {
+      holdsOthers |= retractsToStacker_ && owners_.countWhere([now = owners_.customer()](const auto& note) {
+        return note.place == Place::Inside && note.payout != now;
+      }) != 0;
+      result = retract(oneIn(2) ? 305 : 1305);
+    }
     if (next == 5) result = call(321);
     if (next == 6) call(322);  // after that, what lies there may be the bank's
     if (next >= 6) break;
