@@ -290,6 +290,7 @@ void RandomDay::connect() {
   reviveIfDead();
   say("(connects)");
   terminal_ = Terminal("Test");
+  if (owners_.hasReachedIn()) takeHis();
   taken_.must = inserted_.must = 0;  // somebody else has heard it, or nobody
   if (terminal_.open() != 0) wrong("open fails");
 }
