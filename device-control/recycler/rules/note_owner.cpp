@@ -51,7 +51,8 @@ Countable countableAfter(const SlotNotes& was, const SlotLook& look, NoteOwner o
   }
   if (owner == NoteOwner::PayInCustomer) return Countable::OnceLeftByReset;
   const bool wasInterrupted = look.payIn == kCashInUnknown || look.payIn == kCashInReset;
-  if (owner != NoteOwner::EarlierCustomer || !wasInterrupted) return Countable::Never;
+  const bool wasRead = look.command == kCimCreateSignature;  // with them, perhaps, a note that was only shown
+  if (owner != NoteOwner::EarlierCustomer || !wasInterrupted || wasRead) return Countable::Never;
   if (!look.leavesThem || was.countable == Countable::Never) return was.countable;
   return look.payoutOnRecord ? Countable::Never : Countable::Now;  // it may have come along
 }
