@@ -175,12 +175,15 @@ TEST(Property, TheKeyIsDrawnOnceAndInNoLog) {
   TestRoot unwritable;
   std::filesystem::create_directory(unwritable / "settings.ini");
   EXPECT_EQ(Property().GetKeyManagement(), "") << "a key that can't be kept is none";
+  ASSERT_FALSE(replaceFile(unwritable / "keys/serial-numbers.key", "11111111\n"));
+  EXPECT_EQ(Property().GetKeyManagement(), "11111111") << "this one is kept already";
 }
 
 // Else nobody can read the older files of serial numbers any more.
 TEST(Property, TheKeySurvivesTheSettingsThatASiteBrings) {
   TestRoot root;
   const auto copy = root / "keys/serial-numbers.key";
+  ASSERT_FALSE(replaceFile(copy, "", 0644));  // somebody has made it by hand
   const std::string section = "[" + std::string(keys::kSysConfig) + "]\n";
   struct Case {
     std::string brought, used, kept;

@@ -118,12 +118,13 @@ void CQelVornProperty::keepKey() {
   std::string& key = values_[static_cast<std::size_t>(Option::GetKeyManagement)].text;
   if (key.empty()) {
     key = newest.empty() ? drawnKey() : newest;
-    if (!Qel_SetRegStringValue(keys::kSysConfig, "KeyManagement", key)) {
+    if (!Qel_SetRegStringValue(keys::kSysConfig, "KeyManagement", key) && newest.empty()) {
       key.clear();
       return TraceError(kTag, "Could not store a KeyManagement: no serial number file will be written");
     }
   }
   if (key == newest) return;
+  if (!error) std::filesystem::permissions(file, std::filesystem::perms(0600), error);  // replacing it keeps them
   if (!error || error == std::errc::no_such_file_or_directory) error = replaceFile(file, key + "\n" + known, 0600);
   if (error) TraceError(kTag, "Could not keep KeyManagement in %s: %s", file.string(), error.message());
 }

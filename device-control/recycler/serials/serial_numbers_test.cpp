@@ -126,6 +126,7 @@ TEST_F(SerialsOnce, ListsAreEncipheredAndNeverPlainInstead) {
 
   // No key can be drawn while the settings can't be changed.
   Qel_SetRegStringValue(keys::kSysConfig, "KeyManagement", "");
+  std::filesystem::remove(bench.root / "keys/serial-numbers.key");
   std::filesystem::remove(bench.root / "settings.ini.lock");
   std::filesystem::create_directory(bench.root / "settings.ini.lock");
   const CQelVornProperty withoutKey;
