@@ -304,6 +304,23 @@ TEST_P(Owners, APayInThatIsTakenBackAtOnceIsntGivenBackAnyMore) {
   EXPECT_EQ(run(303, kAnywhere), failedOpen());
   EXPECT_THAT(world->tell("contents"), HasSubstr("retract=2"));
   EXPECT_EQ(payInState(), 4);
+
+  // Nobody has counted these.
+  world->tell("mend");
+  EXPECT_EQ(run(321) + begin() + run(1306), 0);
+  EXPECT_EQ(world->tell("insert-notes 50 1"), "1");
+  EXPECT_EQ(run(1307), 0);
+  world->tell("shutter falls-shut");
+  EXPECT_EQ(run(303, kAnywhere), failedOpen());
+  EXPECT_EQ(payInState(), 4);
+}
+
+TEST_P(Owners, APayInStaysGivenBackWhenAPresentGivesItOut) {
+  start({common("dwAutoRetract", 1)});
+  payIn("100 2");
+  EXPECT_EQ(run(1304) + run(303, kAnywhere), 0);
+  EXPECT_TRUE(world->take());
+  EXPECT_EQ(payInState(), 1);
 }
 
 TEST_P(Owners, ABundleThatIsTakenBackAtOnceLeavesTheOnesBefore) {
@@ -947,6 +964,25 @@ TEST(OneShutter, DoesntDenyALaterBundleThatNoAnswerHasTold) {
     world->tell("shutter works");
     EXPECT_EQ(terminal.result(321), 0);
   }
+}
+
+TEST(KilledService, DoesntCallNotesGivenBackThatItHasJustTakenIn) {
+  const auto world = MarskWorld::of(
+      World::kMarskOnBus, {common("dwAutoRetract", 1), {keys::kShutter, "dwShutterLockCheckInPresent", 1}}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open() + terminal.result(1301, Json::object()) + terminal.result(1306), 0);
+  EXPECT_EQ(world->tell("insert-notes 100 2"), "2");
+  EXPECT_EQ(terminal.result(1307) + terminal.result(1302) + terminal.result(1304), 0);
+  world->tell("shutter falls-shut");
+  world->tell("silent times=always mi=A");
+  terminal.request({{"do", "execute"}, {"command", 303}, {"in", kAnywhere}});
+  EXPECT_TRUE(eventually([&] { return world->places().slot == 0; }));
+  world->killService();
+  world->tell("heal");
+  world->startService();
+  terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  EXPECT_EQ(terminal.ask(1307)["wStatus"], 4);
 }
 
 // Its record knows only the first bundle then.

@@ -59,15 +59,19 @@ int presentNotes(const FrontParts& parts, bool isPayout) {
   auto owner = parts.position.owner();
   if (isPayout && owner == NoteOwner::Nobody) owner = NoteOwner::PayoutCustomer;  // whatever the sensors show
   const auto before = static_cast<PresentState>(int{parts.view.now().record->presentState});
+  const bool mayTakeHis = mayHoldUncounted(parts, parts.view.now());
   if (!expectGiven(parts, owner)) return xfs::kInternalError;
-  const auto given = parts.position.toPutAway(parts.view.now());
+  const int payIn = parts.view.now().record->cashIn.status;
+  const bool mayTakeBack = parts.options.GetAutoRetract() == 1;
+  if (mayTakeBack) expectPutAway(parts);
   const int result = parts.recycler.Present();
   const auto picture = parts.view.refresh();
   if (isTakenBack(parts, result)) {  // the recycler has settled what the customer may have of a payout
-    if (const auto state = payInStateAfter(picture.record->cashIn, given))
-      parts.recycler.SetCashInStatus(*state, xfs::kCimRetract);
+    if (mayTakeHis) parts.recycler.SetCashInStatus(kCashInUnknown, xfs::kCimRetract);
     return result;
   }
+  if (mayTakeBack && payIn == kCashInRolledBack && isEmpty(picture.status.cashInStacker))
+    parts.recycler.SetCashInStatus(kCashInRolledBack, xfs::kCimRetract);  // it hasn't
   if (result == 0 || result == xfs::kPresentItemsLeft) {
     TraceNormal(kTag, "Items have been presented");
     parts.events.attach(kNotesPresented);
