@@ -328,6 +328,7 @@ TEST_P(Owners, ABundleThatIsTakenBackAtOnceLeavesTheOnesBefore) {
          {keys::kShutter, "dwShutterLockCheckInPresent", 1},
          common("dwEnableSubDispense", 1),
          common("dwMaxDispenseCount", 20)});
+  EXPECT_EQ(begin(), 0);
   const auto paying = terminal.request({{"do", "execute"}, {"command", 302}, {"in", payoutOf(4000, "USD")}});
   EXPECT_TRUE(terminal.hears("311 2000"));
   world->tell("shutter falls-shut");
@@ -335,6 +336,7 @@ TEST_P(Owners, ABundleThatIsTakenBackAtOnceLeavesTheOnesBefore) {
   EXPECT_EQ(terminal.answer(paying)["result"], failedOpen());
   EXPECT_EQ(state(), 1);
   EXPECT_EQ(presented()["lpDenomination"]["ulAmount"], 2000);
+  EXPECT_EQ(payInState(), 2) << "none of its notes lay there";
 }
 
 // An earlier run has left it, and the pay-in that was interrupted, too, may have been something else.

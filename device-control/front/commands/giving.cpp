@@ -59,7 +59,7 @@ int presentNotes(const FrontParts& parts, bool isPayout) {
   auto owner = parts.position.owner();
   if (isPayout && owner == NoteOwner::Nobody) owner = NoteOwner::PayoutCustomer;  // whatever the sensors show
   const auto before = static_cast<PresentState>(int{parts.view.now().record->presentState});
-  const bool mayTakeHis = mayHoldUncounted(parts, parts.view.now());
+  const bool mayTakeHis = !isPayout && mayHoldUncounted(parts, parts.view.now());
   if (!expectGiven(parts, owner)) return xfs::kInternalError;
   const int payIn = parts.view.now().record->cashIn.status;
   const bool mayTakeBack = parts.options.GetAutoRetract() == 1;
