@@ -1221,6 +1221,15 @@ TEST_P(Owners, ACommandRightBehindAHandLosesNoEvent) {
   EXPECT_TRUE(terminal.hears("1307"));
 }
 
+// 1304 brings them into a slot that stands open, and he is quick.
+void takeAsTheyComeBack(MarskWorld& world, Terminal& terminal) {
+  world.tell("slow 100 mi=4");
+  const auto returning = terminal.request({{"do", "execute"}, {"command", 1304}});
+  EXPECT_TRUE(eventually([&] { return world.take(); }));
+  EXPECT_EQ(terminal.answer(returning)["result"], 0);
+  EXPECT_TRUE(terminal.hears("1307"));
+}
+
 // His hand keeps the shutter open, and nothing lies there any more when the command gives up.
 TEST(OneShutter, IsWatchedOnWhenACustomerTakesAllJustAsACommandBegins) {
   const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);
@@ -1276,11 +1285,7 @@ TEST(OneShutter, IsWatchedOnWhenACustomerTakesAllJustAsACommandBegins) {
   EXPECT_EQ(world->tell("insert-notes 50 1"), "1");
   EXPECT_EQ(terminal.result(1307) + terminal.result(1302) + terminal.result(1306), 0);
   terminal.heard();
-  world->tell("slow 100 mi=4");
-  const auto id = terminal.request({{"do", "execute"}, {"command", 1304}});
-  EXPECT_TRUE(eventually([&] { return world->take(); }));
-  EXPECT_EQ(terminal.answer(id)["result"], 0);
-  EXPECT_TRUE(terminal.hears("1307"));
+  takeAsTheyComeBack(*world, terminal);
 }
 
 TEST(OneShutter, ClosesBehindACustomerWhoHasTakenAllBeforeTheCommandEnds) {
@@ -1301,11 +1306,7 @@ TEST(OneShutter, ClosesBehindACustomerWhoHasTakenAllBeforeTheCommandEnds) {
   EXPECT_EQ(terminal.answer(counting)["result"], 0);
   EXPECT_EQ(terminal.result(307), 0);
   terminal.heard();
-  world->tell("slow 100 mi=4");
-  const auto returning = terminal.request({{"do", "execute"}, {"command", 1304}});
-  EXPECT_TRUE(eventually([&] { return world->take(); }));
-  EXPECT_EQ(terminal.answer(returning)["result"], 0);
-  EXPECT_TRUE(terminal.hears("1307"));
+  takeAsTheyComeBack(*world, terminal);
   EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; }));
 }
 

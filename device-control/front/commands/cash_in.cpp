@@ -34,8 +34,8 @@ int closeForgottenShutter(const FrontParts& parts, bool always = false) {
   const auto before = parts.view.now();
   parts.position.takeOver();
   const int result = parts.recycler.CloseShutter(kPlainMove, before.closesByMode(), false);
-  const auto slot = parts.view.refresh().status.output;
-  if (holdsNotes(before.status.output) && isEmpty(slot) && slot.shutter == kShutterClosed) parts.position.tellTaken();
+  parts.view.refresh();
+  parts.position.tellIfTaken(before.status.output);
   return result;
 }
 

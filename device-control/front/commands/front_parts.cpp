@@ -86,6 +86,13 @@ void expectPutAway(const FrontParts& parts) {
     parts.recycler.SetCashInStatus(*state, xfs::kCimRetract);
 }
 
+void tellNotPutAway(const FrontParts& parts, const DeviceView::Picture& before) {
+  const auto now = parts.view.now();
+  const bool isTold = before.record->cashIn.status == kCashInRolledBack && now.record->cashIn.status == kCashInUnknown;
+  if (isTold && isEmpty(now.status.cashInStacker) && !hasTakenIn(*before.record, *now.record))
+    parts.recycler.SetCashInStatus(kCashInRolledBack, xfs::kCimRetract);
+}
+
 void tellItemInfo(const FrontParts& parts) {
   std::vector<LevelNotes> levels;
   if (!parts.events.isLaterVersion() || parts.recycler.GetItemInfoLevels(levels) != 0 || levels.empty()) return;

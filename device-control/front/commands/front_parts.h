@@ -71,6 +71,8 @@ bool mayHoldUncounted(const FrontParts& parts, const DeviceView::Picture& pictur
 // Before notes in the slot are put away: of those that a pay-in has given back, the record must not say any more that
 // the customer has them. The service may be killed.
 void expectPutAway(const FrontParts& parts);
+// They weren't: none has stayed inside since `before`, and the record says so again.
+void tellNotPutAway(const FrontParts& parts, const DeviceView::Picture& before);
 
 // Events about the notes of the last operation, by their levels.
 void tellItemInfo(const FrontParts& parts);

@@ -58,20 +58,18 @@ int presentNotes(const FrontParts& parts, bool isPayout) {
   constexpr auto kTag = "CQelVornDev::OnCdmPresent";
   auto owner = parts.position.owner();
   if (isPayout && owner == NoteOwner::Nobody) owner = NoteOwner::PayoutCustomer;  // whatever the sensors show
-  const auto before = static_cast<PresentState>(int{parts.view.now().record->presentState});
-  const bool mayTakeHis = !isPayout && mayHoldUncounted(parts, parts.view.now());
+  const auto seen = parts.view.now();
+  const auto before = static_cast<PresentState>(int{seen.record->presentState});
+  const bool mayTakeHis = !isPayout && mayHoldUncounted(parts, seen);
   if (!expectGiven(parts, owner)) return xfs::kInternalError;
-  const int payIn = parts.view.now().record->cashIn.status;
-  const bool mayTakeBack = parts.options.GetAutoRetract() == 1;
-  if (mayTakeBack) expectPutAway(parts);
+  if (parts.options.GetAutoRetract() == 1) expectPutAway(parts);
   const int result = parts.recycler.Present();
   const auto picture = parts.view.refresh();
   if (isTakenBack(parts, result)) {  // the recycler has settled what the customer may have of a payout
     if (mayTakeHis) parts.recycler.SetCashInStatus(kCashInUnknown, xfs::kCimRetract);
     return result;
   }
-  if (mayTakeBack && payIn == kCashInRolledBack && isEmpty(picture.status.cashInStacker))
-    parts.recycler.SetCashInStatus(kCashInRolledBack, xfs::kCimRetract);  // it hasn't
+  tellNotPutAway(parts, seen);
   if (result == 0 || result == xfs::kPresentItemsLeft) {
     TraceNormal(kTag, "Items have been presented");
     parts.events.attach(kNotesPresented);

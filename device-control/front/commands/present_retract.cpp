@@ -111,8 +111,8 @@ ServiceReply CQelVornDev::OnCdmReject() {
   if (hasNoPayout(picture.status))
     return refuseEmptySlot(parts_, picture, "CQelVornDev::OnCdmReject", "No items on the stacker");
   if (const int result = closeBeforeTakingBack(parts_, picture, xfs::kHardwareError); result != 0) return result;
-  // He has taken all before the shutter was shut.
-  if (holdsNotes(picture.status.output) && isEmpty(view_.refresh().status.output)) position_.tellTaken();
+  view_.refresh();
+  position_.tellIfTaken(picture.status.output);
   const bool mayTakeHis = mayHoldUncounted(parts_, picture);
   expectPutAway(parts_);
   const int result = recycler_->Reject();

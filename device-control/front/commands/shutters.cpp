@@ -83,8 +83,7 @@ int closeShutter(const FrontParts& parts, const Side& side, int position) {
   const int result = parts.recycler.CloseShutter(outer ? kCashInSide : kPlainMove, before.closesByMode(), false);
   const auto status = parts.view.refresh().status;
   const auto &was = before.status.*side.slot, &slot = status.*side.slot;
-  const bool isLeftOpen = slot.shutter == kShutterOpen;  // then the monitor tells it
-  if (holdsNotes(was) && isEmpty(slot) && !isLeftOpen) parts.position.tellTaken();
+  parts.position.tellIfTaken(was);
   if (isEmpty(was) && holdsNotes(slot)) parts.events.attachAtSlot(kCimNotesInserted);
   if (result == 0) return 0;
   return status.device != kDeviceOffline && slot.shutter != kShutterClosed ? side.code(xfs::kShutterNotClosed) : result;

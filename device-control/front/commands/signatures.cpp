@@ -88,14 +88,12 @@ ServiceReply CQelVornDev::OnCimCreateP6Signature() {
   if (const auto answer = awaitNote(parts_, movesShutter)) return *answer;
 
   position_.takeOver();
-  const int payIn = view_.now().record->cashIn.status;
+  const auto before = view_.now();
   expectPutAway(parts_);  // notes that were given back may be read along with it, and stay inside after a kill
   P6Signature signature;
   int result = recycler_->CreateP6Signature(signature);
-  const auto status = view_.refresh().status;
-  if (holdsNotes(status.output) && (result == 0 || result == xfs::kCimTooManyItems)) {
-    if (payIn == kCashInRolledBack && isEmpty(status.cashInStacker))
-      recycler_->SetCashInStatus(kCashInRolledBack, xfs::kCimRetract);  // all lie there again
+  if (holdsNotes(view_.refresh().status.output) && (result == 0 || result == xfs::kCimTooManyItems)) {
+    tellNotPutAway(parts_, before);
     if (signature.data.empty()) events_.attach(kCimInputRefused, JsonOut{{"usReason", kRefusedInvalidNote}});
     if (const int given = movesShutter ? giveNoteBack(parts_) : 0; given != 0) result = given;
   }

@@ -99,7 +99,8 @@ ServiceReply CQelVornDev::OnCdmTestCashUnits(const std::optional<ItemPosition>& 
     position_.takeOver();
     if (recycler_->CloseShutter(kPlainMove, picture.closesByMode(), false) != 0)
       return refuse(kTag, xfs::kHardwareError, "Shutter failed to close");
-    if (holdsNotes(picture.status.output) && isEmpty(view_.refresh().status.output)) position_.tellTaken();
+    view_.refresh();
+    position_.tellIfTaken(picture.status.output);
   }
   const auto target =
       chooseTarget(kCdm, TargetOf::Test, request, *picture.record, picture.capabilities, targetOptions(parts_));

@@ -50,6 +50,12 @@ void CustomerPosition::tellTaken() {
   if (watch == Watch::PayIn && !insertionDue_) events_.attachAtSlot(kCimNotesTaken);
 }
 
+// At an open shutter the monitor tells it.
+void CustomerPosition::tellIfTaken(const DEVICESTATUS::Position& before) {
+  const auto slot = view_.now().status.output;
+  if (holdsNotes(before) && isEmpty(slot) && slot.shutter != kShutterOpen) tellTaken();
+}
+
 void CustomerPosition::commandEnded() {
   const bool wasEmpty = isEmpty(notes_.slot);  // but for a hand
   if (follow()) movedBy_ = 0;
