@@ -90,6 +90,7 @@ struct State {
   bool longMemoryBlocks = false;        // in the answer of 'U'
   bool extendedClose = false;           // a close can look for folded notes
   bool namesNotes = true;               // in its jam word; else that tells only what has stopped on its way
+  bool countsRetractsApart = false;     // notes that come back into a cassette don't count as taken in there
   bool initialised = false;
   bool negativeCounts = false;
   std::uint32_t dipSwitches = 0;

@@ -157,8 +157,13 @@ void SimulatedMarsk::putInto(int unit, const MovingNote& note, OperationReport& 
 }
 
 void SimulatedMarsk::store(std::vector<MovingNote>& notes, int unit, OperationReport& report) {
+  auto& taker = state_.units[static_cast<std::size_t>(unit)].counters;
   for (const auto& note : std::exchange(notes, {})) {
     putInto(unit, note, report);
+    if (state_.countsRetractsApart && unit < kCassettes) {
+      --taker.takenIn;
+      taker.retracted += note.from == kOutside;  // all others count where they come from
+    }
     if (note.from == kOutside || note.refused) continue;
     auto& origin = state_.units[static_cast<std::size_t>(note.from)].counters;
     ++(note.presented ? origin.retracted : origin.rejected);

@@ -80,6 +80,7 @@ constexpr std::pair<std::string_view, bool marsk::State::*> kSwitches[] = {
     {"extended-close", &marsk::State::extendedClose},
     {"long-memory", &marsk::State::longMemoryBlocks},
     {"names-notes", &marsk::State::namesNotes},
+    {"retracts-apart", &marsk::State::countsRetractsApart},
     {"sweeps", &marsk::State::sweeps}};
 
 // What a customer does while he pays in, and what the device makes of his notes.

@@ -155,6 +155,7 @@ TEST(MarskInitialise, MovesNotesByItsKind) {
 }
 
 TEST_P(Marsk, SortsRetractedNotesIntoTheirCassettes) {
+  machine.with([](State& state) { state.countsRetractsApart = true; });
   payOut({2, 1});
   send('E');
   machine.insertNotes(0, 1);
@@ -163,6 +164,8 @@ TEST_P(Marsk, SortsRetractedNotesIntoTheirCassettes) {
   EXPECT_EQ(sensor(1), 0x13);
   EXPECT_EQ(word(move('B', 0x10000), kOp + 2), 0u);
   EXPECT_EQ(std::tuple(notesIn(0), notesIn(1), notesIn(kRetractUnit)), std::tuple(1000, 1000, 1));
+  const auto counters = machine.with([](const State& state) { return state.units[0].counters; });
+  EXPECT_EQ(std::tuple(counters.takenIn, counters.retracted), std::tuple(0u, 2u));
 }
 
 TEST_P(Marsk, GivesOnlyWhatItsRecordAllows) {
