@@ -19,8 +19,10 @@ void askOn(const std::stop_token& stop) {
     if (!terminal || terminal.open() != 0) continue;
     while (pause(stop, std::chrono::milliseconds(5))) {
       const auto answer = terminal.info(1301);
-      if (answer.is_null() || answer["result"] == xfs::kCancelled) break;  // the service has died
-      EXPECT_EQ(answer["result"], 0);
+      // It has died, or is being stopped.
+      if (answer.is_null() || answer.value("result", 0) == xfs::kCancelled || answer.value("error", "") == "not open")
+        break;
+      EXPECT_EQ(answer.value("result", -1), 0) << answer;
     }
     terminal.leave();
   }
