@@ -1225,6 +1225,19 @@ TEST_P(Owners, ACommandRightBehindAHandLosesNoEvent) {
 void takeAsTheyComeBack(MarskWorld& world, Terminal& terminal) {
   world.tell("slow 100 mi=4");
   const auto returning = terminal.request({{"do", "execute"}, {"command", 1304}});
+TEST(OneShutter, NobodyIsToldToHaveTakenNotesThatAResetHasPutIntoACassette) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  world->tell("retracts-apart on");
+  for (const auto& [command, unit] : {std::pair(321, 3), {1313, 3}, {1313, 98}}) {
+    EXPECT_EQ(terminal.result(302, payoutOf(200, "USD")), 0);
+    terminal.heard();
+    EXPECT_EQ(terminal.result(command, {{"usNumber", unit}}), 0);
+    EXPECT_THAT(terminal.heard(), Not(Contains("309 0"))) << command << unit;
+  }
+}
+
   EXPECT_TRUE(eventually([&] { return world.take(); }));
   EXPECT_EQ(terminal.answer(returning)["result"], 0);
   EXPECT_TRUE(terminal.hears("1307"));

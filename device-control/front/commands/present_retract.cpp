@@ -53,10 +53,9 @@ int refusedArea(const FrontParts& parts, const Side& side, int area, const Devic
 int outcomeOfRetract(const FrontParts& parts, const Side& side, int area, const DeviceView::Picture& before,
                      const DeviceView::Picture& after, bool seen) {
   if (area == kToEscrow && parts.options.IsRetractToCSMMode2()) parts.state.isMeantForEscrow = true;
-  const bool changed =
-      isCountChanged(kCdm, *before.record, *after.record) || isCountChanged(kCim, *before.record, *after.record);
+  const bool changed = hasTakenIn(*before.record, *after.record);
   TraceNormal("CQelVornDev::Execute", "Items were removed %d %d", parts.options.GetRjToCashInIfBinFull(), int{changed});
-  if (changed || (seen && hasTakenIn(*before.record, *after.record))) return 0;
+  if (changed) return 0;
   const bool inStacker = parts.options.IsRetractToCSM() && holdsNotes(after.status.dispenseStacker);
   const bool inEscrow =
       side.service == Service::Cim && parts.options.IsRetractToCSMMode2() && holdsNotes(after.status.cashInStacker);

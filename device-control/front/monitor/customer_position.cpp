@@ -111,8 +111,7 @@ void CustomerPosition::leftByReset() { follow(true); }
 
 void CustomerPosition::reviewAfterConfiguration() {
   const auto picture = view_.now();
-  if (watch_ == Watch::Nothing || !isEmpty(picture.status.output)) return;
-  if (!isCountChanged(kCdm, *seen_, *picture.record) && !isCountChanged(kCim, *seen_, *picture.record)) return;
+  if (watch_ == Watch::Nothing || !isEmpty(picture.status.output) || !hasTakenIn(*seen_, *picture.record)) return;
   TraceWarning(kTag, "The device has cleared the slot: nobody has taken the items");
   events_.setDispensing(false);
   end();

@@ -1,6 +1,7 @@
 #include "device-control/front/types/cash_units.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "device-control/config/unit_mapping.h"
 #include "device-control/support/vorn_trace.h"
@@ -118,8 +119,10 @@ NoteNumberList noteNumbersOf(const NOTENUMBERLIST& notes) {
 }
 
 bool hasTakenIn(const OPERATIONINFO& before, const OPERATIONINFO& now) {
-  return !std::ranges::equal(before.physicalUnits, now.physicalUnits, {}, &PCUINFO::ulCashInCount,
-                             &PCUINFO::ulCashInCount);
+  const auto hasGained = [](const PCUINFO& old, const PCUINFO& unit) {
+    return unit.ulCount > old.ulCount || unit.ulCashInCount > old.ulCashInCount;
+  };
+  return !std::ranges::equal(before.physicalUnits, now.physicalUnits, std::not_fn(hasGained));
 }
 
 bool isCountChanged(const Side& side, const OPERATIONINFO& before, const OPERATIONINFO& now) {

@@ -20,7 +20,8 @@ NoteNumberList noteNumbersOf(const NOTENUMBERLIST& notes);
 
 // Whether the count of any unit differs.
 bool isCountChanged(const Side& side, const OPERATIONINFO& before, const OPERATIONINFO& now);
-// The notes of a payout whose answer was lost were never taken off: back in their cassettes, they change no count.
+// By any count: some devices count what comes back only as retracted. And the notes of a payout whose answer was lost
+// were never taken off, so back in their cassettes they are only cashed in.
 bool hasTakenIn(const OPERATIONINFO& before, const OPERATIONINFO& now);
 
 // What has come into the units of the cash-in service: those whose count changed, with differences as counts; a
