@@ -621,7 +621,7 @@ TEST_P(Owners, APayInWhoseNotesAreRetractedUntoldIsUnclear) {
 }
 
 TEST_P(Owners, APayInThatWasRetractedIntoTheSlotIsUnclearOnceItIsGivenOut) {
-  for (const int mode : {1, 2}) {
+  for (const int mode : {1, 2}) {  // 2: what comes out of the escrow may be anybody's
     start({{keys::kRetract, "dwRetractToCSM", mode}});
     for (const int command : {303, 307, 1306})
       for (const auto& [taken, state] : {std::pair("0", 3), {"1", 4}, {"2", 4}}) {
@@ -637,7 +637,7 @@ TEST_P(Owners, APayInThatWasRetractedIntoTheSlotIsUnclearOnceItIsGivenOut) {
         EXPECT_EQ(world->tell(formatted("take-notes %s", taken)), taken);
         run(1307);
         EXPECT_EQ(run(1305, kRetractUnit), taken == std::string("2") ? -1316 : 0);
-        EXPECT_EQ(payInState(), state);
+        EXPECT_EQ(payInState(), mode == 2 ? 4 : state);
       }
   }
 }
@@ -854,6 +854,23 @@ TEST(OneShutter, ThatFallsShutDoesntDenyAPayoutThatNoAnswerHasTold) {
     EXPECT_EQ(terminal.open(), 0);
     const auto state = [&] { return terminal.ask(309, kAnywhere)["wPresentState"].get<int>(); };
     for (const int command : {303, 307, 1306})
+// Anybody's notes may lie there.
+TEST_P(Owners, ChangeThatARetractHasLeftInTheEscrowIsNeitherPaidInNorDenied) {
+  start({{keys::kRetract, "dwRetractToCSM", 2}});
+  for (const bool wasInterrupted : {false, true})
+    for (const bool wasPresented : {false, true}) {
+      SCOPED_TRACE(formatted("%d %d", wasInterrupted, wasPresented));
+      if (wasInterrupted) interrupt();
+      EXPECT_EQ(pay(200, wasPresented) + run(1305, kEscrow) + run(321, kIntoSlot), 0);
+      EXPECT_EQ(begin(), -1328);
+      EXPECT_EQ(run(1306), 0);
+      EXPECT_TRUE(world->take());
+      EXPECT_EQ(state(), wasPresented ? 1 : 3);
+      EXPECT_EQ(presented()["lpDenomination"]["ulAmount"], 200);
+      EXPECT_EQ(run(1307), 0);
+    }
+}
+
       for (const int grabbed : {0, 1, 6}) {
         SCOPED_TRACE(formatted("%d codes, %d, %d grabbed", codes, command, grabbed));
         world->tell("cut-answer 30 times=always mi=7");

@@ -103,6 +103,7 @@ bool CustomerPosition::follow(bool leavesThem) {
   const auto picture = view_.now();
   auto look = lookAt(picture);
   look.leavesThem = leavesThem;
+          .sharesEscrow = host_.options.IsRetractToCSMMode2(),
   notes_ = after(notes_, look);
   return isSlotKnown(picture);
 }

@@ -18,6 +18,7 @@ NoteOwner ownerOfNew(const SlotNotes& was, const SlotLook& look) {
     case xfs::kCimRetract:
     case xfs::kCdmReset:
     case xfs::kCimReset:
+      if (look.sharesEscrow) return NoteOwner::Unclear;
       if (was.isPayInGone) return NoteOwner::Bank;
       return look.payoutOnRecord ? NoteOwner::Unclear : NoteOwner::EarlierCustomer;
     case xfs::kCimRollBack: return NoteOwner::EarlierCustomer;

@@ -64,6 +64,7 @@ struct SlotLook {
   int command = 0;              // the XFS command that has moved notes or shutter since the last look; 0: none
   bool leavesThem = false;      // it is a reset, which has left them in the slot on purpose
   bool payoutOnRecord = false;  // see `mayWait`
+  bool sharesEscrow = false;    // a retract may leave anybody's notes there (dwRetractToCSM 2)
   bool customerTakes = false;   // he is at the open shutter with his payout, and may still drop a note
 };
 SlotNotes after(const SlotNotes& was, const SlotLook& look);
