@@ -324,6 +324,17 @@ TEST_P(Upkeep, AReplenishmentNeedsAFreeSlotAndItsSource) {
   EXPECT_EQ(bank.out["ulNumberOfItemsRemoved"], 0);
 }
 
+// It may hold a payout.
+TEST(Replenishment, LaysNothingIntoASlotThatIsntKnown) {
+  Bank bank(World::kWithoutDevice, {}, {.cashInNotes = 450});
+  EXPECT_EQ(bank.result(302, bank.payout(380)), 0);
+  HostedRecycler::setSimulator("DEVICE_STATUS", "dwOffline", 1);
+  EXPECT_TRUE(eventually([&] { return bank.ask(301)["fwDevice"] == 1; }));
+  EXPECT_EQ(bank.result(1321, allNotesOf(5), 100), -1328);
+  bank.take();
+  EXPECT_EQ(bank.world->places().customer, 6);
+}
+
 TEST_P(Upkeep, Signature) {
   const SignatureStandIn library;
   Bank bank(GetParam(), {common("dwP6Control", 1)}, {.billChecker = true});

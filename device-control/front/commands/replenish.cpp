@@ -80,8 +80,8 @@ ServiceReply CQelVornDev::OnCimReplenish(const WFSCIMREP& request) {
   const auto picture = view_.now();
   const auto& units = kCim.units(*picture.record);
   if (const int result = refusalOfRequest(request, units); result != 0) return result;
-  // They may be a customer's, who would get the unit's notes on top.
-  if (holdsNotes(picture.status.output)) return refuse(kTag, xfs::kCimPositionNotEmpty, "position not empty");
+  // A customer's may lie there, also while the slot isn't known: he would get the unit's notes on top.
+  if (!isEmpty(picture.status.output)) return refuse(kTag, xfs::kCimPositionNotEmpty, "position not empty");
   position_.takeOver();
   if (picture.status.output.shutter == kShutterOpen && closeSlot(parts_, kPlainMove, false) != 0)
     return refuse(kTag, xfs::kHardwareError, "Shutter failed to close");
