@@ -653,6 +653,15 @@ TEST_P(Owners, APayInThatWasRetractedIntoTheSlotIsUnclearOnceASignatureGivesItOu
   EXPECT_EQ(payInState(), 4);
 }
 
+// What somebody puts in there would be in no list.
+TEST_P(Owners, ADeviceInErrorOpensForNoSignature) {
+  start();
+  world->tell("fail-next I 123456");
+  EXPECT_EQ(run(321), -14);
+  EXPECT_EQ(run(1316), -14);
+  EXPECT_FALSE(world->places().shutterOpen);
+}
+
 TEST_P(Owners, APayInThatWasGivenBackStaysSoWhenASignatureGivesItOut) {
   start();
   payIn("100 2");

@@ -79,6 +79,7 @@ WFSCIMP6SIGNATURESINDEX indexOf(const SignatureLibrary::Match& match) {
 
 ServiceReply CQelVornDev::OnCimCreateP6Signature() {
   if (const int result = refusalOutsideCashIn(parts_, kCreateTag); result != 0) return result;
+  if (!view_.now().isOnline()) return refuse(kCreateTag, xfs::kHardwareError, "device inoperable!");
   if (holdsNotes(view_.now().status.cashInStacker))
     return refuse(kCreateTag, xfs::kCimTooManyItems, "cash-in stacker full");
   const bool movesShutter = CustomerPosition::isShutterOurs(options_) || !events_.isLaterVersion();
