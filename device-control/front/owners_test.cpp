@@ -1164,6 +1164,15 @@ TEST(TwoShutters, ANoteThatLiesAskewBehindTheOuterOneIsntPaidInByTheNextCustomer
 
 // They lie in the reject unit.
 TEST(OneShutter, NobodyIsToldToHaveTakenNotesThatTheDeviceHasSweptAwayAsAProgramCame) {
+  // He has shown them after his pay-in was over.
+  EXPECT_EQ(run(1301, Json::object()) + run(1306), 0);
+  EXPECT_EQ(world->tell("insert-notes 50 1"), "1");
+  EXPECT_EQ(run(1307) + run(1302) + run(1306) + run(1303), 0);
+  EXPECT_EQ(world->tell("insert-notes 100 1"), "1");
+  EXPECT_TRUE(eventually([&] { return terminal.ask(1301)["lppPositions"][0]["fwPositionStatus"] == 1; }));
+  EXPECT_TRUE(world->take());
+  EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; }));
+
   const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);
   auto terminal = Terminal::connected("Test");
   EXPECT_EQ(terminal.open(), 0);
@@ -1353,6 +1362,24 @@ TEST(OneShutter, ClosesBehindACustomerWhoHasTakenAllBeforeTheCommandEnds) {
 TEST(OneShutter, TellsOnceThatACustomerHasTakenAllJustAsACommandClosesIt) {
   MarskBench bench(128);
   for (const auto& setting : {common("dwStatusPollingTime", 60'000), common("dwCloseShutterIfOpened", 1),
+// The application waits for that event, and closes once more.
+TEST(OneShutter, TellsOfNotesThatAHandHasPutInWhileACommandWasRefusedOverIt) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {common("dwCheckHandSensorWhenInsert", 1)}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  for (const int command : {308, 321, 1307}) {
+    EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);
+    world->tell("hand in");
+    EXPECT_EQ(world->tell("insert-notes 50 1"), "1");
+    if (command == 321) world->tell("fail-next I 123456");
+    EXPECT_NE(terminal.result(command), 0);
+    world->tell("hand out");
+    EXPECT_TRUE(terminal.hears("1311")) << command;
+    EXPECT_EQ(terminal.result(321), 0);
+    terminal.heard();
+  }
+}
+
                               common("dwShutterControl4CIM", 0x10000000)})
     HostedRecycler::set(setting);
   std::atomic<int> looksToGo = 0;

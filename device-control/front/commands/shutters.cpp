@@ -84,7 +84,7 @@ int closeShutter(const FrontParts& parts, const Side& side, int position) {
   const auto status = parts.view.refresh().status;
   const auto &was = before.status.*side.slot, &slot = status.*side.slot;
   parts.position.tellIfTaken(was);
-  if (isEmpty(was) && holdsNotes(slot)) parts.events.attachAtSlot(kCimNotesInserted);
+  if (isEmpty(was) && holdsNotes(slot)) parts.position.tellInserted();
   if (result == 0) return 0;
   return status.device != kDeviceOffline && slot.shutter != kShutterClosed ? side.code(xfs::kShutterNotClosed) : result;
 }

@@ -50,6 +50,11 @@ void CustomerPosition::tellTaken() {
   if (watch == Watch::PayIn && !insertionDue_) events_.attachAtSlot(kCimNotesTaken);
 }
 
+void CustomerPosition::tellInserted() {
+  events_.attachAtSlot(kCimNotesInserted);
+  insertionDue_ = false;
+}
+
 // At an open shutter the monitor tells it.
 void CustomerPosition::tellIfTaken(const DEVICESTATUS::Position& before) {
   const auto slot = view_.now().status.output;
@@ -58,13 +63,16 @@ void CustomerPosition::tellIfTaken(const DEVICESTATUS::Position& before) {
 
 void CustomerPosition::commandEnded() {
   const bool wasEmpty = isEmpty(notes_.slot);  // but for a hand
+  const bool awaitsNotes = takenOver_ == Watch::PayIn && insertionDue_;
   if (follow()) movedBy_ = 0;
   command_ = 0;
   watchForgottenNotes();
+  if (awaitsNotes && watch_ == Watch::PayIn) insertionDue_ = true;  // nobody has told of them yet
+  const bool isOver = awaitsNotes && view_.now().record->cashIn.status != kCashInActive;
   const auto& slot = notes_.slot;
   if (!isWatching() && isEmpty(slot)) {
     if (slot.shutter == kShutterOpen)
-      watch_ = takenOver_;  // he has taken all while the command tried to
+      watch_ = isOver ? Watch::Nothing : takenOver_;  // he has taken all while the command tried to
     else if (wasEmpty)
       tellTaken();
   }
@@ -95,6 +103,7 @@ SlotLook CustomerPosition::lookAt(const DeviceView::Picture& picture) const {
           .payIn = picture.record->cashIn.status,
           .command = movedBy_,
           .payoutOnRecord = mayWait(*picture.record),
+          .sharesEscrow = host_.options.IsRetractToCSMMode2(),
           .customerTakes = watch_ == Watch::Payout};
 }
 
@@ -103,7 +112,6 @@ bool CustomerPosition::follow(bool leavesThem) {
   const auto picture = view_.now();
   auto look = lookAt(picture);
   look.leavesThem = leavesThem;
-          .sharesEscrow = host_.options.IsRetractToCSMMode2(),
   notes_ = after(notes_, look);
   return isSlotKnown(picture);
 }
@@ -202,8 +210,7 @@ void CustomerPosition::lookAtPayIn() {
     const bool awaitsHand = host_.options.IsCheckHandSensorWhenInsert() && !ours;
     if (awaitsHand && slot.hand) return;
     TraceNormal(kTag, awaitsHand ? "Items have been inserted!!" : "Items have been inserted");
-    events_.attachAtSlot(kCimNotesInserted);
-    insertionDue_ = false;
+    tellInserted();
   }
   if (!isFree(slot)) return;
   if (!closesBehindCustomer()) {  // the application does

@@ -56,6 +56,7 @@ class CustomerPosition {
   void takeOver();
   // The command has found that he had taken all before it could.
   void tellTaken();
+  void tellInserted();
   // The same after it has closed the shutter, if he had: `before` is the slot until then.
   void tellIfTaken(const DEVICESTATUS::Position& before);
 
