@@ -19,8 +19,6 @@ constexpr std::uint32_t kCloseForgotten = 0x10000000, kCloseAfterCashIn = 0x1000
 
 int refuse(int result, std::string_view why) { return ::refuse(kTag, result, why); }
 
-bool isSlotFree(const DEVICESTATUS& status) { return isEmpty(status.input) && isEmpty(status.output); }
-
 std::optional<JsonOut> changedUnits(const DeviceView::Picture& before, const DeviceView::Picture& after) {
   auto units = changedCimUnits(*before.record, *after.record);
   if (!units) return {};
@@ -221,7 +219,7 @@ ServiceReply CQelVornDev::OnCimCashInEnd() {
   if (const int result = refusalOfCashIn(parts_, before); result != 0) return result;
   if (const int result = closeForgottenShutter(parts_); result != 0) return result;
   before = view_.now();
-  if (!isSlotFree(before.status)) return refuse(xfs::kCimPositionNotEmpty, "position not empty");
+  if (!isEmpty(before.status.output)) return refuse(xfs::kCimPositionNotEmpty, "position not empty");
 
   const bool readyLater = (options_.GetThread4Ready() & 1) != 0;
   std::optional<JsonOut> out;
@@ -258,7 +256,7 @@ ServiceReply CQelVornDev::OnCimCashInRollback() {
   before = view_.now();
   // A payout that waits stays behind the shutter. It is in the way only of notes to give back.
   const bool inEscrow = !isEmpty(before.status.cashInStacker), others = holdsOthersNotes(parts_);
-  if (!isSlotFree(before.status) &&
+  if (!isEmpty(before.status.output) &&
       (!options_.GetForceRollBackIfPosNotEmpty() || (others && (inEscrow || !doesPayoutWait(parts_)))))
     return refuse(xfs::kCimPositionNotEmpty, "position not empty");
 
@@ -271,7 +269,7 @@ ServiceReply CQelVornDev::OnCimCashInRollback() {
     const auto after = view_.refresh();
     out = changedUnits(before, after);
     tellItemInfo(parts_);
-    if (result == 0 && ours && !isSlotFree(after.status)) {
+    if (result == 0 && ours && !isEmpty(after.status.output)) {
       result = handBack(parts_, kTag);
       if (result == 0) position_.leaveToCustomer();
     }
