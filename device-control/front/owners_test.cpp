@@ -673,6 +673,32 @@ TEST_P(Owners, APayInThatWasGivenBackStaysSoWhenASignatureGivesItOut) {
   EXPECT_EQ(payInState(), 1);
 }
 
+TEST_P(Owners, APayInThatWasGivenBackStaysSoWhenTheDeviceRefusesToPutItAway) {
+  const bool hasOuterShutter = GetParam() == World::kMarskBehindShutter;
+  for (const int version : {2, 0x310}) {
+    start({common("dwServiceVersion", version)});
+    for (const auto& [command, trouble] : {std::pair(304, "fail-next A 123456"),
+                                           {305, "fail-next A 123456"},
+                                           {321, hasOuterShutter ? "hand in" : "fail-next I 123456"},
+                                           {322, "fail-next A 123456"},
+                                           {1305, "fail-next A 123456"},
+                                           {1313, hasOuterShutter ? "hand in" : "fail-next I 123456"}}) {
+      SCOPED_TRACE(formatted("%d %s", command, trouble));
+      EXPECT_EQ(begin() + run(1306), 0);
+      EXPECT_EQ(world->tell("insert-notes 100 2"), "2");
+      EXPECT_EQ(run(1307) + run(1302) + run(1304), 0);
+      if (command != 322) {
+        EXPECT_EQ(run(1306), 0);
+      }
+      world->tell(trouble);
+      EXPECT_NE(run(command, command == 305 || command == 1305 ? kRetractUnit : Json()), 0);
+      world->tell("hand out");
+      EXPECT_EQ(payInState(), 1);
+      EXPECT_EQ(run(321), 0);
+    }
+  }
+}
+
 // Its command has never reached the device.
 TEST_P(Owners, APayoutThatHasntComeOutIsntTakenForThePayInThatIsGivenBack) {
   start();
@@ -828,6 +854,23 @@ TEST_P(Owners, ARejectThatHasMovedNothingChangesNothingForGood) {
     }
 }
 
+// Anybody's notes may lie there.
+TEST_P(Owners, ChangeThatARetractHasLeftInTheEscrowIsNeitherPaidInNorDenied) {
+  start({{keys::kRetract, "dwRetractToCSM", 2}});
+  for (const bool wasInterrupted : {false, true})
+    for (const bool wasPresented : {false, true}) {
+      SCOPED_TRACE(formatted("%d %d", wasInterrupted, wasPresented));
+      if (wasInterrupted) interrupt();
+      EXPECT_EQ(pay(200, wasPresented) + run(1305, kEscrow) + run(321, kIntoSlot), 0);
+      EXPECT_EQ(begin(), -1328);
+      EXPECT_EQ(run(1306), 0);
+      EXPECT_TRUE(world->take());
+      EXPECT_EQ(state(), wasPresented ? 1 : 3);
+      EXPECT_EQ(presented()["lpDenomination"]["ulAmount"], 200);
+      EXPECT_EQ(run(1307), 0);
+    }
+}
+
 // He may have grabbed some, or all of them.
 TEST(OneShutter, ThatFallsShutOverAPayoutDoesntDenyIt) {
   constexpr int kNotes = 6;
@@ -863,23 +906,6 @@ TEST(OneShutter, ThatFallsShutDoesntDenyAPayoutThatNoAnswerHasTold) {
     EXPECT_EQ(terminal.open(), 0);
     const auto state = [&] { return terminal.ask(309, kAnywhere)["wPresentState"].get<int>(); };
     for (const int command : {303, 307, 1306})
-// Anybody's notes may lie there.
-TEST_P(Owners, ChangeThatARetractHasLeftInTheEscrowIsNeitherPaidInNorDenied) {
-  start({{keys::kRetract, "dwRetractToCSM", 2}});
-  for (const bool wasInterrupted : {false, true})
-    for (const bool wasPresented : {false, true}) {
-      SCOPED_TRACE(formatted("%d %d", wasInterrupted, wasPresented));
-      if (wasInterrupted) interrupt();
-      EXPECT_EQ(pay(200, wasPresented) + run(1305, kEscrow) + run(321, kIntoSlot), 0);
-      EXPECT_EQ(begin(), -1328);
-      EXPECT_EQ(run(1306), 0);
-      EXPECT_TRUE(world->take());
-      EXPECT_EQ(state(), wasPresented ? 1 : 3);
-      EXPECT_EQ(presented()["lpDenomination"]["ulAmount"], 200);
-      EXPECT_EQ(run(1307), 0);
-    }
-}
-
       for (const int grabbed : {0, 1, 6}) {
         SCOPED_TRACE(formatted("%d codes, %d, %d grabbed", codes, command, grabbed));
         world->tell("cut-answer 30 times=always mi=7");
@@ -1138,6 +1164,15 @@ TEST(OneShutter, ClosesBehindACustomerWhoseNotesNobodyHasLeftToHim) {
     EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; })) << way;
     EXPECT_EQ(run(321), 0);
   }
+  // He has shown them after his pay-in was over.
+  EXPECT_EQ(run(1301, Json::object()) + run(1306), 0);
+  EXPECT_EQ(world->tell("insert-notes 50 1"), "1");
+  EXPECT_EQ(run(1307) + run(1302) + run(1306) + run(1303), 0);
+  EXPECT_EQ(world->tell("insert-notes 100 1"), "1");
+  EXPECT_TRUE(eventually([&] { return terminal.ask(1301)["lppPositions"][0]["fwPositionStatus"] == 1; }));
+  EXPECT_TRUE(world->take());
+  EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; }));
+
   for (const int command : {302, 303, 307}) {
     const bool isPayout = command == 302;
     EXPECT_EQ(isPayout ? 0 : run(302, payoutOf(380, "USD", 1, false)), 0);
@@ -1164,15 +1199,6 @@ TEST(TwoShutters, ANoteThatLiesAskewBehindTheOuterOneIsntPaidInByTheNextCustomer
 
 // They lie in the reject unit.
 TEST(OneShutter, NobodyIsToldToHaveTakenNotesThatTheDeviceHasSweptAwayAsAProgramCame) {
-  // He has shown them after his pay-in was over.
-  EXPECT_EQ(run(1301, Json::object()) + run(1306), 0);
-  EXPECT_EQ(world->tell("insert-notes 50 1"), "1");
-  EXPECT_EQ(run(1307) + run(1302) + run(1306) + run(1303), 0);
-  EXPECT_EQ(world->tell("insert-notes 100 1"), "1");
-  EXPECT_TRUE(eventually([&] { return terminal.ask(1301)["lppPositions"][0]["fwPositionStatus"] == 1; }));
-  EXPECT_TRUE(world->take());
-  EXPECT_TRUE(eventually([&] { return !world->places().shutterOpen; }));
-
   const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);
   auto terminal = Terminal::connected("Test");
   EXPECT_EQ(terminal.open(), 0);
@@ -1197,6 +1223,19 @@ TEST(OneShutter, NobodyIsToldToHaveTakenNotesThatAResetHasPutIntoTheEscrow) {
   EXPECT_EQ(terminal.result(1313, {{"usNumber", 1}, {"lpRetractArea", kEscrow}}), 0);
   EXPECT_THAT(world->tell("contents"), HasSubstr("escrow=2"));
   EXPECT_THAT(terminal.heard(), Not(Contains("309 0")));
+}
+
+TEST(OneShutter, NobodyIsToldToHaveTakenNotesThatAResetHasPutIntoACassette) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  world->tell("retracts-apart on");
+  for (const auto& [command, unit] : {std::pair(321, 3), {1313, 3}, {1313, 98}}) {
+    EXPECT_EQ(terminal.result(302, payoutOf(200, "USD")), 0);
+    terminal.heard();
+    EXPECT_EQ(terminal.result(command, {{"usNumber", unit}}), 0);
+    EXPECT_THAT(terminal.heard(), Not(Contains("309 0"))) << command << unit;
+  }
 }
 
 // It was to bring them back into the slot.
@@ -1260,19 +1299,6 @@ TEST_P(Owners, ACommandRightBehindAHandLosesNoEvent) {
 void takeAsTheyComeBack(MarskWorld& world, Terminal& terminal) {
   world.tell("slow 100 mi=4");
   const auto returning = terminal.request({{"do", "execute"}, {"command", 1304}});
-TEST(OneShutter, NobodyIsToldToHaveTakenNotesThatAResetHasPutIntoACassette) {
-  const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);
-  auto terminal = Terminal::connected("Test");
-  EXPECT_EQ(terminal.open(), 0);
-  world->tell("retracts-apart on");
-  for (const auto& [command, unit] : {std::pair(321, 3), {1313, 3}, {1313, 98}}) {
-    EXPECT_EQ(terminal.result(302, payoutOf(200, "USD")), 0);
-    terminal.heard();
-    EXPECT_EQ(terminal.result(command, {{"usNumber", unit}}), 0);
-    EXPECT_THAT(terminal.heard(), Not(Contains("309 0"))) << command << unit;
-  }
-}
-
   EXPECT_TRUE(eventually([&] { return world.take(); }));
   EXPECT_EQ(terminal.answer(returning)["result"], 0);
   EXPECT_TRUE(terminal.hears("1307"));
@@ -1336,6 +1362,24 @@ TEST(OneShutter, IsWatchedOnWhenACustomerTakesAllJustAsACommandBegins) {
   takeAsTheyComeBack(*world, terminal);
 }
 
+// The application waits for that event, and closes once more.
+TEST(OneShutter, TellsOfNotesThatAHandHasPutInWhileACommandWasRefusedOverIt) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {common("dwCheckHandSensorWhenInsert", 1)}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  for (const int command : {308, 321, 1307}) {
+    EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);
+    world->tell("hand in");
+    EXPECT_EQ(world->tell("insert-notes 50 1"), "1");
+    if (command == 321) world->tell("fail-next I 123456");
+    EXPECT_NE(terminal.result(command), 0);
+    world->tell("hand out");
+    EXPECT_TRUE(terminal.hears("1311")) << command;
+    EXPECT_EQ(terminal.result(321), 0);
+    terminal.heard();
+  }
+}
+
 TEST(OneShutter, ClosesBehindACustomerWhoHasTakenAllBeforeTheCommandEnds) {
   const auto world = MarskWorld::of(World::kMarskInProcess, {common("dwShutterControl4CIM", 1)}, 128);
   auto terminal = Terminal::connected("Test");
@@ -1362,24 +1406,6 @@ TEST(OneShutter, ClosesBehindACustomerWhoHasTakenAllBeforeTheCommandEnds) {
 TEST(OneShutter, TellsOnceThatACustomerHasTakenAllJustAsACommandClosesIt) {
   MarskBench bench(128);
   for (const auto& setting : {common("dwStatusPollingTime", 60'000), common("dwCloseShutterIfOpened", 1),
-// The application waits for that event, and closes once more.
-TEST(OneShutter, TellsOfNotesThatAHandHasPutInWhileACommandWasRefusedOverIt) {
-  const auto world = MarskWorld::of(World::kMarskInProcess, {common("dwCheckHandSensorWhenInsert", 1)}, 128);
-  auto terminal = Terminal::connected("Test");
-  EXPECT_EQ(terminal.open(), 0);
-  for (const int command : {308, 321, 1307}) {
-    EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);
-    world->tell("hand in");
-    EXPECT_EQ(world->tell("insert-notes 50 1"), "1");
-    if (command == 321) world->tell("fail-next I 123456");
-    EXPECT_NE(terminal.result(command), 0);
-    world->tell("hand out");
-    EXPECT_TRUE(terminal.hears("1311")) << command;
-    EXPECT_EQ(terminal.result(321), 0);
-    terminal.heard();
-  }
-}
-
                               common("dwShutterControl4CIM", 0x10000000)})
     HostedRecycler::set(setting);
   std::atomic<int> looksToGo = 0;
@@ -1401,10 +1427,11 @@ TEST(OneShutter, TellsOfNotesThatAHandHasPutInWhileACommandWasRefusedOverIt) {
     EXPECT_EQ(terminal.result(302, payoutOf(200, "USD")), 0);
     EXPECT_EQ(timesTold(command, "309 0"), 1) << command;
   }
-  for (const int command : {1302, 1303, 1304}) {
+  for (const int command : {304, 322, 1302, 1303, 1304}) {
     EXPECT_EQ(terminal.result(1301, Json::object()) + terminal.result(1306), 0);
     EXPECT_EQ(bench.machine.insertNotes(100, 1), 1);
     EXPECT_EQ(timesTold(command, "1307"), 1) << command;
+    EXPECT_NE(terminal.ask(1307)["wStatus"], 4) << command << ": nobody has put them away";
     terminal.result(1303);
   }
 

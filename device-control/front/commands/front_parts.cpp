@@ -80,16 +80,24 @@ bool mayHoldUncounted(const FrontParts& parts, const DeviceView::Picture& pictur
   return picture.record->cashIn.status == kCashInActive && holdsNotes(picture.status.output) && !areUnreached(parts);
 }
 
-void expectPutAway(const FrontParts& parts) {
+PutAwayDue expectPutAway(const FrontParts& parts) {
   const auto picture = parts.view.now();
+  const PutAwayDue due{picture, mayHoldUncounted(parts, picture)};
   if (const auto state = payInStateAfter(picture.record->cashIn, parts.position.toPutAway(picture)))
     parts.recycler.SetCashInStatus(*state, xfs::kCimRetract);
+  return due;
 }
 
-void tellNotPutAway(const FrontParts& parts, const DeviceView::Picture& before) {
-  const auto now = parts.view.now();
-  const bool isTold = before.record->cashIn.status == kCashInRolledBack && now.record->cashIn.status == kCashInUnknown;
-  if (isTold && isEmpty(now.status.cashInStacker) && !hasTakenIn(*before.record, *now.record))
+void settlePutAway(const FrontParts& parts, const PutAwayDue& due) {
+  const auto now = parts.view.refresh();
+  const auto& slot = now.status.output;
+  const int was = due.picture.record->cashIn.status, state = now.record->cashIn.status;
+  // Nothing is put away through an open shutter: from there the customer has taken them.
+  const bool areOutside = holdsNotes(slot) || (isEmpty(slot) && slot.shutter == kShutterOpen);
+  if (!areOutside && due.mayHoldUncounted && state == kCashInActive)
+    parts.recycler.SetCashInStatus(kCashInUnknown, xfs::kCimRetract);
+  if (areOutside && was == kCashInRolledBack && state == kCashInUnknown && isEmpty(now.status.cashInStacker) &&
+      !hasTakenIn(*due.picture.record, *now.record))
     parts.recycler.SetCashInStatus(kCashInRolledBack, xfs::kCimRetract);
 }
 

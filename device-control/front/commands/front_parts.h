@@ -68,11 +68,16 @@ bool areUnreached(const FrontParts& parts);
 // payout that waits were out of his reach.
 bool mayHoldUncounted(const FrontParts& parts, const DeviceView::Picture& picture);
 
-// Before notes in the slot are put away: of those that a pay-in has given back, the record must not say any more that
-// the customer has them. The service may be killed.
-void expectPutAway(const FrontParts& parts);
-// They weren't: none has stayed inside since `before`, and the record says so again.
-void tellNotPutAway(const FrontParts& parts, const DeviceView::Picture& before);
+// What lies in the slot before a movement that puts it away, or may do so.
+struct PutAwayDue {
+  DeviceView::Picture picture;
+  bool mayHoldUncounted;
+};
+// Of notes that a pay-in has given back, the record must not say any more that the customer has them: the service may
+// be killed.
+PutAwayDue expectPutAway(const FrontParts& parts);
+// After the movement, by what lies in the slot then: a pay-in is unclear only if its notes may have stayed inside.
+void settlePutAway(const FrontParts& parts, const PutAwayDue& due);
 
 // Events about the notes of the last operation, by their levels.
 void tellItemInfo(const FrontParts& parts);

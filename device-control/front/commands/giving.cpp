@@ -60,16 +60,14 @@ int presentNotes(const FrontParts& parts, bool isPayout) {
   if (isPayout && owner == NoteOwner::Nobody) owner = NoteOwner::PayoutCustomer;  // whatever the sensors show
   const auto seen = parts.view.now();
   const auto before = static_cast<PresentState>(int{seen.record->presentState});
-  const bool mayTakeHis = !isPayout && mayHoldUncounted(parts, seen);
+  const PutAwayDue due{seen, !isPayout && mayHoldUncounted(parts, seen)};
+  const bool mayTakeBack = parts.options.GetAutoRetract() == 1;
   if (!expectGiven(parts, owner)) return xfs::kInternalError;
-  if (parts.options.GetAutoRetract() == 1) expectPutAway(parts);
+  if (mayTakeBack) expectPutAway(parts);
   const int result = parts.recycler.Present();
   const auto picture = parts.view.refresh();
-  if (isTakenBack(parts, result)) {  // the recycler has settled what the customer may have of a payout
-    if (mayTakeHis) parts.recycler.SetCashInStatus(kCashInUnknown, xfs::kCimRetract);
-    return result;
-  }
-  tellNotPutAway(parts, seen);
+  if (mayTakeBack) settlePutAway(parts, due);
+  if (isTakenBack(parts, result)) return result;  // the recycler has settled what the customer may have of a payout
   if (result == 0 || result == xfs::kPresentItemsLeft) {
     TraceNormal(kTag, "Items have been presented");
     parts.events.attach(kNotesPresented);

@@ -112,11 +112,9 @@ ServiceReply CQelVornDev::OnCdmReject() {
   if (const int result = closeBeforeTakingBack(parts_, picture, xfs::kHardwareError); result != 0) return result;
   view_.refresh();
   position_.tellIfTaken(picture.status.output);
-  const bool mayTakeHis = mayHoldUncounted(parts_, picture);
-  expectPutAway(parts_);
+  const auto due = expectPutAway(parts_);
   const int result = recycler_->Reject();
-  if (mayTakeHis && (result == 0 || !holdsNotes(view_.refresh().status.output)))
-    recycler_->SetCashInStatus(kCashInUnknown, xfs::kCdmReject);
+  settlePutAway(parts_, due);
   return result;
 }
 
@@ -142,11 +140,14 @@ ServiceReply CQelVornDev::OnCdmRetract(const RetractInput& request) {
   }
   if (const int result = refusalToGather(parts_, kTag, request.usRetractArea); result != 0) return result;
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kShutterNotClosed); result != 0) return result;
-  expectPutAway(parts_);
+  const auto due = expectPutAway(parts_);
   int result = recycler_->Retract({request.fwOutputPosition, kCdm.recyclerArea(request.usRetractArea), request.usIndex,
                                    mayFindPayIn(before.record->cashIn, found)});
   endCashIn(result == 0);  // after a failure notes may still lie in the escrow
-  if (result != 0) return result;
+  if (result != 0) {
+    settlePutAway(parts_, due);
+    return result;
+  }
   result = outcomeOfRetract(parts_, kCdm, request.usRetractArea, before, view_.refresh(), seen);
   if (result == xfs::kItemsTaken && options_.IsReportItemsTakenEvent()) {
     TraceNormal(kTag, "Report WFS_SRVE_CDM_ITEMSTAKEN!!");
@@ -169,8 +170,8 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
 
   std::optional<JsonOut> out;
   int result = hasStuckNote(before.status) ? xfs::kHardwareError : xfs::kCimNoItems;
+  const auto due = expectPutAway(parts_);
   if (seen || options_.GetForceRetract()) {
-    expectPutAway(parts_);
     result = recycler_->Retract(
         {request.fwOutputPosition, request.usRetractArea, request.usIndex, mayFindPayIn(before.record->cashIn, found)});
     const auto after = view_.refresh();
@@ -191,6 +192,7 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   found.gained = notesGained(*record, before.record->physicalUnits);
   if (const auto state = payInStateAfter(before.record->cashIn, found))
     recycler_->SetCashInStatus(*state, xfs::kCimRetract);
+  if (result != 0) settlePutAway(parts_, due);
   position_.closeWhenEmpty(false);
   if (result == xfs::kCimItemsTaken && options_.IsReportItemsTakenEvent()) {
     TraceNormal(kTag, "Report WFS_SRVE_CIM_ITEMSTAKEN!!");

@@ -30,12 +30,10 @@ int refusalOfReset(const FrontParts& parts, const Side& side, const Picture& pic
   return 0;
 }
 
-// The dispenser's reset runs within a pay-in, too. That can't go on when notes of its list have left the escrow, or
-// some that nobody has counted yet the slot.
-bool hasLostItsNotes(const Picture& before, const Picture& after, bool wereUncounted) {
+// The dispenser's reset runs within a pay-in, too. That can't go on when notes of its list have left the escrow.
+bool hasLostItsNotes(const Picture& before, const Picture& after) {
   const auto& cashIn = after.record->cashIn;
-  return cashIn.status == kCashInActive && (!isEmpty(before.status.cashInStacker) || !cashIn.notes.empty() ||
-                                            (wereUncounted && !holdsNotes(after.status.output)));
+  return cashIn.status == kCashInActive && (!isEmpty(before.status.cashInStacker) || !cashIn.notes.empty());
 }
 
 // One that was over before stays as it is told: the reset has nothing of it to put away.
@@ -54,9 +52,8 @@ int resetEndingCashIn(const FrontParts& parts, const Side& side, const ResetTarg
   const bool later = parts.events.isLaterVersion();
   if (!later && parts.options.GetIgnoreTransaction4Reset())
     endCashIn("Although the spec is incorrect in xfs-support the transaction ended by RESET", kCashInUnknown);
-  const bool areUncounted = mayHoldUncounted(parts, before);
   const int result = parts.recycler.Reset(target.mode, target.unit, target.request);
-  if (later || hasLostItsNotes(before, parts.view.refresh(), areUncounted))
+  if (later || hasLostItsNotes(before, parts.view.refresh()))
     endCashIn("cash-in transaction ended by RESET", later && result == 0 ? kCashInReset : kCashInUnknown);
   return result;
 }
@@ -82,14 +79,16 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
   parts.state.resetsIntoCassettes = target.countsAsRetracted;
   target.request.ofPayIn = mayFindPayIn(before.record->cashIn, parts.position.toPutAway(before));
 
-  if (target.unit != 0) expectPutAway(parts);
   parts.position.takeOver();
   if (cashIn) parts.position.closeWhenEmpty(false);
   if (parts.recycler.ResetOutterShutter() != 0) return refuse(tagOf(side), xfs::kHardwareError, "Hand Sensor Error!");
+  const PutAwayDue due{before, mayHoldUncounted(parts, before)};
+  if (target.unit != 0) expectPutAway(parts);
   int result = isCommand ? resetEndingCashIn(parts, side, target, before)
                          : parts.recycler.Reset(target.mode, target.unit, target.request);
   if (cashIn) tellNotesTakenBack(parts);
-  const auto after = parts.view.refresh();
+  settlePutAway(parts, due);
+  const auto after = parts.view.now();
   if (target.unit == 0 && holdsNotes(after.status.output)) parts.position.leftByReset();
   // A customer who was quicker has taken all before.
   const bool areGone = result == 0 && holdsNotes(before.status.output) && isEmpty(after.status.output) &&

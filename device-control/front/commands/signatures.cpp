@@ -89,12 +89,11 @@ ServiceReply CQelVornDev::OnCimCreateP6Signature() {
   if (const auto answer = awaitNote(parts_, movesShutter)) return *answer;
 
   position_.takeOver();
-  const auto before = view_.now();
-  expectPutAway(parts_);  // notes that were given back may be read along with it, and stay inside after a kill
+  const auto due = expectPutAway(parts_);  // notes that were given back may be read along with it
   P6Signature signature;
   int result = recycler_->CreateP6Signature(signature);
-  if (holdsNotes(view_.refresh().status.output) && (result == 0 || result == xfs::kCimTooManyItems)) {
-    tellNotPutAway(parts_, before);
+  settlePutAway(parts_, due);
+  if (holdsNotes(view_.now().status.output) && (result == 0 || result == xfs::kCimTooManyItems)) {
     if (signature.data.empty()) events_.attach(kCimInputRefused, JsonOut{{"usReason", kRefusedInvalidNote}});
     if (const int given = movesShutter ? giveNoteBack(parts_) : 0; given != 0) result = given;
   }

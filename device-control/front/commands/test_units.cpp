@@ -108,11 +108,9 @@ ServiceReply CQelVornDev::OnCdmTestCashUnits(const std::optional<ItemPosition>& 
   if (target.refusal != 0) return target.refusal;
   position_.takeOver();
   // Notes in the slot are put away along with those of the test.
-  const bool mayTakeHis = mayHoldUncounted(parts_, picture);
-  expectPutAway(parts_);
+  const auto due = expectPutAway(parts_);
   const int result = UnitTest(parts_, target.request).run();
-  if (mayTakeHis && !holdsNotes(view_.now().status.output))
-    recycler_->SetCashInStatus(kCashInUnknown, xfs::kCdmTestCashUnits);
+  settlePutAway(parts_, due);
   return result == 0 ? cashUnitInfo(parts_, kCdm) : result;
 }
 
