@@ -40,6 +40,12 @@ std::string pathFrom(std::string_view value) {
   return here ? CTmDataModel::GetInstance()->GetAppPath().string() + path.substr(4) : path;
 }
 
+// By the endings that browsers and copying programs give it until it is whole.
+bool isHalfCopy(std::string_view name) {
+  constexpr std::string_view kEndings[] = {".PART", ".FILEPART", ".CRDOWNLOAD", ".TMP"};
+  return std::ranges::any_of(kEndings, [&](auto ending) { return upperCase(name).ends_with(ending); });
+}
+
 int versionResult(std::string_view digits) {
   constexpr int kLongest = 999'999'999;
   return kArgVersion + std::clamp(leadingNumber(digits), 0, kLongest);
@@ -150,8 +156,9 @@ std::vector<ArgumentCommand::File> ArgumentCommand::filesFor(const std::string& 
     if (std::error_code ignored; !entry->is_directory(ignored)) names.insert(entry->path().filename());
   std::vector<File> files;
   for (const auto& name : names) {
-    // Some systems leave a hidden companion beside each file, and ".part" is half a copy.
-    if (name.starts_with('.') || upperCase(name).ends_with(".PART")) continue;
+    if (name.starts_with('.') || isHalfCopy(name)) continue;  // some systems leave a hidden companion beside each file
+    // A checksum, a signature or an editor's copy: "x.bin.md5". In this order it stands behind its image.
+    if (!files.empty() && (path + '/' + name).starts_with(files.back().path)) continue;
     const auto program = GetEPTypeFromFileName(name);
     auto target = board == "MAIN" ? GetBoardTypeFromFileName(name) : std::string_view(board == "BC" ? "BC" : "");
     if (target.empty() && board == "MAIN" && unitRowOf(arguments_.unit)->hasOneBoard) target = board;
