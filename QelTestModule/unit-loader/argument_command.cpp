@@ -40,9 +40,9 @@ std::string pathFrom(std::string_view value) {
   return here ? CTmDataModel::GetInstance()->GetAppPath().string() + path.substr(4) : path;
 }
 
-// By the endings that browsers and copying programs give it until it is whole.
-bool isHalfCopy(std::string_view name) {
-  constexpr std::string_view kEndings[] = {".PART", ".FILEPART", ".CRDOWNLOAD", ".TMP"};
+// Half a copy, by the endings that browsers and copying programs give it, or what was to come with an image.
+bool isNoImage(std::string_view name) {
+  constexpr std::string_view kEndings[] = {".PART", ".FILEPART", ".CRDOWNLOAD", ".TMP", ".MD5", ".SHA256", ".SIG"};
   return std::ranges::any_of(kEndings, [&](auto ending) { return upperCase(name).ends_with(ending); });
 }
 
@@ -156,7 +156,7 @@ std::vector<ArgumentCommand::File> ArgumentCommand::filesFor(const std::string& 
     if (std::error_code ignored; !entry->is_directory(ignored)) names.insert(entry->path().filename());
   std::vector<File> files;
   for (const auto& name : names) {
-    if (name.starts_with('.') || isHalfCopy(name)) continue;  // some systems leave a hidden companion beside each file
+    if (name.starts_with('.') || isNoImage(name)) continue;  // some systems leave a hidden companion beside each file
     // A checksum, a signature or an editor's copy: "x.bin.md5". In this order it stands behind its image.
     if (!files.empty() && (path + '/' + name).starts_with(files.back().path)) continue;
     const auto program = GetEPTypeFromFileName(name);

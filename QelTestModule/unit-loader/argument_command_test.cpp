@@ -108,9 +108,9 @@ TEST_F(Command, DownloadsAFolderInTheOrderOfNames) {
   for (const char* name : {"5_Gaddow_MAIN_EPAP", "1_Gaddow_MAIN_EPFP", "3_Gaddow_RBU_EPAP", "2_BC_EPAP",
                            "4_BC_EPDB.dat", "0_readme.txt", "3_Gaddow"})
     file(std::string("fw/") + name);
-  for (const char* leftover :
-       {"._5_Gaddow_MAIN_EPAP", "4_BC_EPDB.dat.md5", "4_BC_EPDB.dat.sha256", "5_Gaddow_MAIN_EPAP~",
-        "6_Gaddow_MAIN_EPAP.PART", "7_Gaddow_MAIN_EPAP.crdownload", "8_BC_EPAP.filepart", "9_BC_EPAP.tmp"})
+  for (const char* leftover : {"._5_Gaddow_MAIN_EPAP", "4_BC_EPDB.dat.md5", "4_BC_EPDB.dat.sha256",
+                               "5_Gaddow_MAIN_EPAP~", "6_Gaddow_MAIN_EPAP.PART", "7_Gaddow_MAIN_EPAP.crdownload",
+                               "8_BC_EPAP.filepart", "9_BC_EPAP.tmp", "9_BC_EPAP.sig"})
     file(std::string("fw/") + leftover);
   const auto order = [&] {
     std::string all;
