@@ -31,6 +31,7 @@ void askOn(const std::stop_token& stop) {
 }  // namespace
 
 RandomDay::RandomDay(const Site& site, unsigned seed) : random_(seed), service_(site), tellsMoves_(site.codes == 128) {
+  service_.machine().with([&](marsk::State& state) { state.countsRetractsApart = seed % 2 != 0; });
   service_.afterMovement = [this] { owners_.look(); };
   service_.start();
   const CQelVornProperty options;
@@ -234,14 +235,17 @@ std::int64_t RandomDay::request(int command, const Json& in, int timeout) {
     say("(reaches in)");
   owners_.payOut(command == 302);
   command_ = command;
-  takenMeanwhile_ = 0;
-  const bool isFree =
+  takenMeanwhile_ = {};
+  wasFree_ =
       service_.machine().with([](const marsk::State& state) { return !state.shutterOpen && state.slot.empty(); });
-  isAwaited_ = isFree && (command == 1316 || command == (movesShutter_ ? 1302 : 1306));
+  wereInside_ = owners_.countWhere([](const auto& note) { return note.place == Place::Inside; }) != 0;
+  isAwaited_ = wasFree_ && (command == 1316 || command == (movesShutter_ ? 1302 : 1306));
   if (command == 1316) inserted_.add(false);  // it also tells of notes that it finds
   say(std::to_string(command) + (in.empty() ? "" : in.dump()));
   const bool opens = command == 303 || command == 307 || command == 1306 || command == 1316;
   if (opens || (command == 1313 && movesShutter_)) denied_ = 0;  // he may reach it now
+  // 1304 may bring back more into a slot that stands open: no event presents that.
+  if (opens || wasFree_ || command == xfs::kCimRollBack) endEvent_.clear();
   return running_ = terminal_.request({{"do", "execute"}, {"command", command}, {"in", in}, {"timeout", timeout}});
 }
 
@@ -266,9 +270,12 @@ RandomDay::Result RandomDay::attend(std::int64_t id) {
       if (result == xfs::kHardwareError) inserted_.must = 0;  // it has ended before he put them in
       // A good reset that has put others' notes away ends it without a word, and 1304 may have brought more before
       // anybody saw the slot empty.
-      const bool mayBeUnseen =
-          (result == 0 && xfs::isReset(command_)) || (command_ == xfs::kCimRollBack && !kindsIn(Place::Slot).empty());
-      if (mayBeUnseen) taken_.must -= std::min(taken_.must, takenMeanwhile_);
+      const bool mayBeUnseen = (result == 0 && xfs::isReset(command_) && wereInside_) ||
+                               (command_ == xfs::kCimRollBack && !kindsIn(Place::Slot).empty());
+      if (mayBeUnseen) taken_.must -= std::min(taken_.must, takenMeanwhile_.must);
+      // What was over before it is told before its answer. One that is cancelled may have had no turn.
+      if (wasFree_ && result != xfs::kCancelled) taken_.may = std::min(taken_.may, takenMeanwhile_.may);
+      if (taken_.must > taken_.may) wrong("the customer had taken his notes before, and no event has told it");
       if (command_ == 322 && result != 0) denied_ = 0;  // its own notes may lie beside the payout
       isAwaited_ = isAwaited_ && command_ == 1306 && result == 0;
       return result;
@@ -282,7 +289,7 @@ RandomDay::Result RandomDay::attend(std::int64_t id) {
 RandomDay::Json RandomDay::ask(int category, const Json& in) {
   reviveIfDead();
   const Json answer = terminal_.ask(category, in);
-  for (const auto& event : std::exchange(terminal_.events, {})) hear(event);
+  hearEarlier();
   if (!service_.isDead()) return answer;
   reviveIfDead();
   return terminal_.ask(category, in);
@@ -295,6 +302,7 @@ void RandomDay::connect() {
   if (owners_.hasReachedIn()) takeHis();
   taken_.must = inserted_.must = 0;  // somebody else has heard it, or nobody
   if (terminal_.open() != 0) wrong("open fails");
+  hearEarlier();
 }
 
 void RandomDay::reviveIfDead() {
@@ -333,6 +341,10 @@ void RandomDay::hear(const Json& line) {
   if (line.contains("request") && line["request"] != running_) wrong("too late: " + line.dump());
 }
 
+void RandomDay::hearEarlier() {
+  for (const auto& event : std::exchange(terminal_.events, {})) hear(event);
+}
+
 // What lies there may be another one's only if the service gives it to him.
 void RandomDay::act() {
   if (taken_.must + inserted_.must != 0) return;  // nobody is so quick that the slot isn't seen between two movements
@@ -360,10 +372,9 @@ void RandomDay::takeHis() {
                     owners_.putIn({{static_cast<std::uint32_t>(adds_), 1}}).notes != 0;
   if (notes == 0 && !adds) return;
   say(formatted("(takes %d%s)", notes, adds ? formatted(", adds a %d", adds_) : ""));
-  if (!troubled_ && notes != 0) {
-    const bool surely = isWhole && !isUnseen_;
-    taken_.add(surely);
-    takenMeanwhile_ += surely && running_ != 0;
+  if (!troubled_ && isWhole) {
+    taken_.add(!isUnseen_);
+    if (running_ != 0) takenMeanwhile_.add(!isUnseen_);
   }
   if (!troubled_ && adds) inserted_.add(false);
   takes_ = most_ == kAll;

@@ -39,6 +39,7 @@ class RandomDay {
   std::int64_t request(int command, const Json& in = nullptr, int timeout = 0);
   Result attend(std::int64_t id);
   void hear(const Json& line);
+  void hearEarlier();  // what came before the last answer
   Json ask(int category, const Json& in = nullptr);
   void connect();
   void reviveIfDead();
@@ -93,13 +94,17 @@ class RandomDay {
   std::size_t most_ = kAll;                      // of them; then he goes
   int adds_ = 0;                                 // before he goes he puts in one of this value; 0: none
   bool isGiven_ = true;                          // what he can reach isn't what he has just put in
-  // Events 309 and 1307, and 1311. While something goes wrong nobody counts them.
+  // Events 309 and 1307: one for each time that a customer has emptied the slot. And 1311. While something goes wrong
+  // nobody counts them.
   struct Due {
     int must = 0, may = 0;  // come, so many times
     void add(bool surely) { ++may, must += surely; }
   };
   Due taken_, inserted_;
-  int takenMeanwhile_ = 0;      // while the last command ran
+  Due takenMeanwhile_;          // while the last command ran
+  std::string endEvent_;        // the one that is to tell of the notes that were presented; empty: either may
+  bool wasFree_ = false;        // before the last command the slot was shut and empty
+  bool wereInside_ = false;     // and notes lay in the escrow or on the path
   int command_ = 0;             // the last one
   bool isAwaited_ = false;      // the slot is open for notes: whatever is put in is told
   bool isUnseen_ = false;       // what lies there was put in when it wasn't

@@ -38,13 +38,19 @@ std::string RandomDay::textOf(const Kinds& kinds) {
   return text.empty() ? "nothing" : text;
 }
 
-// Each comes once: not never, not twice.
+// Each comes once: not never, not twice. Notes that event 313 has presented end with 309, and those of 1310 with 1307:
+// so does a payout that 1306 has given out.
 void RandomDay::checkEvent(const std::string& word) {
+  if (word == "313") endEvent_ = "309 0";
+  if (word == "1310") endEvent_ = "1307";
   Due* due = word == "309 0" || word == "1307" ? &taken_ : word == "1311" ? &inserted_ : nullptr;
   if (due || word == "313" || word == "1310") isUnseen_ = false;
   if (!due || troubled_) return;
   if (owners_.hasReachedIn()) takeHis();
   if (due->may == 0) wrong("event " + word + " comes once too often");
+  if (due == &taken_)
+    if (const auto expected = std::exchange(endEvent_, ""); !expected.empty() && word != expected)
+      wrong("event " + word + " comes in place of " + expected);
   --due->may;
   due->must = std::max(0, due->must - 1);
 }
