@@ -242,8 +242,9 @@ std::int64_t RandomDay::request(int command, const Json& in, int timeout) {
   isAwaited_ = wasFree_ && (command == 1316 || command == (movesShutter_ ? 1302 : 1306));
   if (command == 1316) inserted_.add(false);  // it also tells of notes that it finds
   say(std::to_string(command) + (in.empty() ? "" : in.dump()));
-  const bool opens = command == 303 || command == 307 || command == 1306 || command == 1316;
-  if (opens || (command == 1313 && movesShutter_)) denied_ = 0;  // he may reach it now
+  const bool opens = command == 303 || command == 307 || command == 1306 || command == 1316 ||
+                     (command == xfs::kCimReset && movesShutter_);
+  if (opens) denied_ = 0;  // he may reach it now
   // 1304 may bring back more into a slot that stands open: no event presents that.
   if (opens || wasFree_ || command == xfs::kCimRollBack) endEvent_.clear();
   return running_ = terminal_.request({{"do", "execute"}, {"command", command}, {"in", in}, {"timeout", timeout}});
@@ -267,6 +268,9 @@ RandomDay::Result RandomDay::attend(std::int64_t id) {
       if (owners_.hasReachedIn()) takeHis();
       running_ = 0;
       if (result == xfs::kItemsTaken || result == xfs::kCimItemsTaken) taken_.must = 0;  // that tells it, too
+      // The slot couldn't be shut over a hand: from now on it is watched for those whose notes lie there.
+      if (result == xfs::kShutterNotClosed || result == xfs::kCimShutterNotClosed || result == xfs::kHardwareError)
+        endEvent_.clear();
       if (result == xfs::kHardwareError) inserted_.must = 0;  // it has ended before he put them in
       // A good reset that has put others' notes away ends it without a word, and 1304 may have brought more before
       // anybody saw the slot empty.
