@@ -73,13 +73,13 @@ SlotNotes after(const SlotNotes& was, const SlotLook& look) {
           .slot = look.slot};
 }
 
-bool mayGather(const SlotNotes& inSlot, int cashInStatus) {
+bool mayGather(const SlotNotes& inSlot, int cashInStatus, bool sharesEscrow) {
   const auto owner = inSlot.owner;
   const bool holdsPayIn = !inSlot.isPayInGone && cashInStatus != kCashInOk && cashInStatus != kCashInRolledBack;
   if (owner == NoteOwner::PayoutCustomer) return false;
   if (owner == NoteOwner::Bank) return !holdsPayIn;
   const bool isPaidIn = owner == NoteOwner::NextPayIn || owner == NoteOwner::PayInCustomer;
-  return !isPaidIn || (holdsPayIn && isUnfinished(cashInStatus));
+  return !isPaidIn || (holdsPayIn && isUnfinished(cashInStatus) && !sharesEscrow);
 }
 
 // A payout, test or reject that was cut off may have left its notes there, also during a pay-in.

@@ -71,8 +71,8 @@ SlotNotes after(const SlotNotes& was, const SlotLook& look);
 
 // Notes of the escrow may come to those of this owner in the slot. Whoever is given a payout there would get them, too,
 // and whoever has put some in would be credited with others'. Only an interrupted pay-in may be counted together with
-// them.
-bool mayGather(const SlotNotes& inSlot, int cashInStatus);
+// them, and not where a retract may have left anybody's notes in the escrow.
+bool mayGather(const SlotNotes& inSlot, int cashInStatus, bool sharesEscrow);
 
 struct EscrowSigns {
   bool holdsNotes = false, payInActive = false;

@@ -160,19 +160,22 @@ TEST(NoteOwner, NotesOfTheEscrowJoinOnlyTheirOwnInTheSlot) {
     int payIn;
     bool isGone;
     bool joinsBanks, joinsPaidIn;
+    bool sharesEscrow = false;
   } kCases[] = {
       {"an interrupted pay-in", kCashInUnknown, false, false, true},
+      {"the same, with change that was retracted to it", kCashInUnknown, false, false, false, true},
       {"a retracted one, left there on purpose", kCashInRetracted, false, false, false},
       {"a payout after an interrupted pay-in", kCashInUnknown, true, true, false},
       {"a payout after a stored one", kCashInOk, false, true, false},
   };
-  for (const auto& [inEscrow, payIn, isGone, joinsBanks, joinsPaidIn] : kCases) {
-    EXPECT_EQ(mayGather({.owner = Bank, .isPayInGone = isGone}, payIn), joinsBanks) << inEscrow;
+  for (const auto& [inEscrow, payIn, isGone, joinsBanks, joinsPaidIn, sharesEscrow] : kCases) {
+    EXPECT_EQ(mayGather({.owner = Bank, .isPayInGone = isGone}, payIn, sharesEscrow), joinsBanks) << inEscrow;
     for (const auto owner : {NextPayIn, PayInCustomer})
-      EXPECT_EQ(mayGather({.owner = owner, .isPayInGone = isGone}, payIn), joinsPaidIn) << inEscrow;
-    EXPECT_FALSE(mayGather({.owner = PayoutCustomer, .isPayInGone = isGone}, payIn)) << "he would get them, too";
+      EXPECT_EQ(mayGather({.owner = owner, .isPayInGone = isGone}, payIn, sharesEscrow), joinsPaidIn) << inEscrow;
+    EXPECT_FALSE(mayGather({.owner = PayoutCustomer, .isPayInGone = isGone}, payIn, sharesEscrow))
+        << "he would get them, too";
     for (const auto owner : {Nobody, EarlierCustomer, Unclear})
-      EXPECT_TRUE(mayGather({.owner = owner, .isPayInGone = isGone}, payIn));
+      EXPECT_TRUE(mayGather({.owner = owner, .isPayInGone = isGone}, payIn, sharesEscrow));
   }
 }
 
