@@ -200,6 +200,12 @@ TEST_P(Owners, APayInTakesWhatIsMeantForIt) {
   EXPECT_EQ(run(1302), -1328);
   EXPECT_EQ(run(303, kAnywhere), 0);
 
+  start({{keys::kRetract, "dwRetractToCSM", 2}});  // but no retract has left anything in the escrow
+  payIn("50 1");
+  putIn("20 1");
+  EXPECT_EQ(run(321, kIntoSlot) + begin() + run(1302), 0);
+  EXPECT_EQ(terminal.ask(1307)["lpNoteNumberList"].size(), 2u);
+
   start({common("dwServiceVersion", 0x310)});  // the state is 5 after the first reset
   EXPECT_EQ(begin() + run(1306), 0);
   EXPECT_EQ(world->tell("insert-notes 50 1"), "1");

@@ -31,7 +31,7 @@ int refusalToGather(const FrontParts& parts, std::string_view tag, int area) {
   const auto picture = parts.view.now();
   const bool intoSlot = area == kToSlot || (area == kToEscrow && parts.options.IsRetractToCSM());
   if (!intoSlot || isEmpty(picture.status.cashInStacker) ||
-      mayGather(parts.position.notes(), picture.record->cashIn.status, parts.options.IsRetractToCSMMode2()))
+      mayGather(parts.position.notes(), picture.record->cashIn.status))
     return 0;
   return refuse(tag, xfs::kHardwareError, "Others' items lie in the escrow: name a cash unit for all");
 }

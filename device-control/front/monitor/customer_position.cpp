@@ -103,7 +103,7 @@ SlotLook CustomerPosition::lookAt(const DeviceView::Picture& picture) const {
           .payIn = picture.record->cashIn.status,
           .command = movedBy_,
           .payoutOnRecord = mayWait(*picture.record),
-          .sharesEscrow = host_.options.IsRetractToCSMMode2(),
+          .retractsIntoEscrow = host_.options.IsRetractToCSMMode2(),
           .customerTakes = watch_ == Watch::Payout};
 }
 

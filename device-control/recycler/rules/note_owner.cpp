@@ -18,7 +18,7 @@ NoteOwner ownerOfNew(const SlotNotes& was, const SlotLook& look) {
     case xfs::kCimRetract:
     case xfs::kCdmReset:
     case xfs::kCimReset:
-      if (look.sharesEscrow) return NoteOwner::Unclear;
+      if (was.isEscrowShared) return NoteOwner::Unclear;
       if (was.isPayInGone) return NoteOwner::Bank;
       return look.payoutOnRecord ? NoteOwner::Unclear : NoteOwner::EarlierCustomer;
     case xfs::kCimRollBack: return NoteOwner::EarlierCustomer;
@@ -67,19 +67,23 @@ SlotNotes after(const SlotNotes& was, const SlotLook& look) {
                           look.slot.transportStatus == kPathEmpty;
   const bool mayBePayIns =
       owner == NoteOwner::PayInCustomer || owner == NoteOwner::EarlierCustomer || owner == NoteOwner::Unclear;
+  const bool isFirst = was.slot.status == kSlotUnknown;  // an earlier run may have retracted some
+  const bool mayShareEscrow =
+      was.isEscrowShared || isFirst || look.command == xfs::kCdmRetract || look.command == xfs::kCimRetract;
   return {.owner = owner,
           .countable = countableAfter(was, look, owner),
           .isPayInGone = isAllEmpty || (was.isPayInGone && !mayBePayIns),
+          .isEscrowShared = look.retractsIntoEscrow && !look.isEscrowEmpty && mayShareEscrow,
           .slot = look.slot};
 }
 
-bool mayGather(const SlotNotes& inSlot, int cashInStatus, bool sharesEscrow) {
+bool mayGather(const SlotNotes& inSlot, int cashInStatus) {
   const auto owner = inSlot.owner;
   const bool holdsPayIn = !inSlot.isPayInGone && cashInStatus != kCashInOk && cashInStatus != kCashInRolledBack;
   if (owner == NoteOwner::PayoutCustomer) return false;
   if (owner == NoteOwner::Bank) return !holdsPayIn;
   const bool isPaidIn = owner == NoteOwner::NextPayIn || owner == NoteOwner::PayInCustomer;
-  return !isPaidIn || (holdsPayIn && isUnfinished(cashInStatus) && !sharesEscrow);
+  return !isPaidIn || (holdsPayIn && isUnfinished(cashInStatus) && !inSlot.isEscrowShared);
 }
 
 // A payout, test or reject that was cut off may have left its notes there, also during a pay-in.

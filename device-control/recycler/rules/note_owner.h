@@ -52,27 +52,28 @@ struct SlotNotes {
   // By the next pay-in: only what was put in for it, and what an interrupted one has left. Of an empty slot it tells
   // whether a command may bring such notes back there.
   Countable countable = Countable::Never;
-  bool isPayInGone = false;  // all was seen empty since notes of the last pay-in lay there
+  bool isPayInGone = false;     // all was seen empty since notes of the last pay-in lay there
+  bool isEscrowShared = false;  // a retract may have left anybody's notes in the escrow
   DEVICESTATUS::Position slot{.shutter = kShutterUnknown, .status = kSlotUnknown};  // until the first look
 };
 
 struct SlotLook {
   DEVICESTATUS::Position slot;
   bool isEscrowEmpty = true;
-  bool mayHoldPayIn = false;    // the escrow: see `mayFindPayIn`
-  int payIn = kCashInOk;        // its state
-  int command = 0;              // the XFS command that has moved notes or shutter since the last look; 0: none
-  bool leavesThem = false;      // it is a reset, which has left them in the slot on purpose
-  bool payoutOnRecord = false;  // see `mayWait`
-  bool sharesEscrow = false;    // a retract may leave anybody's notes there (dwRetractToCSM 2)
-  bool customerTakes = false;   // he is at the open shutter with his payout, and may still drop a note
+  bool mayHoldPayIn = false;        // the escrow: see `mayFindPayIn`
+  int payIn = kCashInOk;            // its state
+  int command = 0;                  // the XFS command that has moved notes or shutter since the last look; 0: none
+  bool leavesThem = false;          // it is a reset, which has left them in the slot on purpose
+  bool payoutOnRecord = false;      // see `mayWait`
+  bool retractsIntoEscrow = false;  // dwRetractToCSM 2
+  bool customerTakes = false;       // he is at the open shutter with his payout, and may still drop a note
 };
 SlotNotes after(const SlotNotes& was, const SlotLook& look);
 
 // Notes of the escrow may come to those of this owner in the slot. Whoever is given a payout there would get them, too,
 // and whoever has put some in would be credited with others'. Only an interrupted pay-in may be counted together with
 // them, and not where a retract may have left anybody's notes in the escrow.
-bool mayGather(const SlotNotes& inSlot, int cashInStatus, bool sharesEscrow);
+bool mayGather(const SlotNotes& inSlot, int cashInStatus);
 
 struct EscrowSigns {
   bool holdsNotes = false, payInActive = false;

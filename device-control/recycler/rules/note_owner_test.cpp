@@ -160,7 +160,7 @@ TEST(NoteOwner, NotesOfTheEscrowJoinOnlyTheirOwnInTheSlot) {
     int payIn;
     bool isGone;
     bool joinsBanks, joinsPaidIn;
-    bool sharesEscrow = false;
+    bool isShared = false;
   } kCases[] = {
       {"an interrupted pay-in", kCashInUnknown, false, false, true},
       {"the same, with change that was retracted to it", kCashInUnknown, false, false, false, true},
@@ -168,14 +168,14 @@ TEST(NoteOwner, NotesOfTheEscrowJoinOnlyTheirOwnInTheSlot) {
       {"a payout after an interrupted pay-in", kCashInUnknown, true, true, false},
       {"a payout after a stored one", kCashInOk, false, true, false},
   };
-  for (const auto& [inEscrow, payIn, isGone, joinsBanks, joinsPaidIn, sharesEscrow] : kCases) {
-    EXPECT_EQ(mayGather({.owner = Bank, .isPayInGone = isGone}, payIn, sharesEscrow), joinsBanks) << inEscrow;
-    for (const auto owner : {NextPayIn, PayInCustomer})
-      EXPECT_EQ(mayGather({.owner = owner, .isPayInGone = isGone}, payIn, sharesEscrow), joinsPaidIn) << inEscrow;
-    EXPECT_FALSE(mayGather({.owner = PayoutCustomer, .isPayInGone = isGone}, payIn, sharesEscrow))
-        << "he would get them, too";
-    for (const auto owner : {Nobody, EarlierCustomer, Unclear})
-      EXPECT_TRUE(mayGather({.owner = owner, .isPayInGone = isGone}, payIn, sharesEscrow));
+  for (const auto& [inEscrow, payIn, isGone, joinsBanks, joinsPaidIn, isShared] : kCases) {
+    const auto joins = [&, payIn = payIn, isGone = isGone, isShared = isShared](NoteOwner owner) {
+      return mayGather({.owner = owner, .isPayInGone = isGone, .isEscrowShared = isShared}, payIn);
+    };
+    EXPECT_EQ(joins(Bank), joinsBanks) << inEscrow;
+    for (const auto owner : {NextPayIn, PayInCustomer}) EXPECT_EQ(joins(owner), joinsPaidIn) << inEscrow;
+    EXPECT_FALSE(joins(PayoutCustomer)) << "he would get them, too";
+    for (const auto owner : {Nobody, EarlierCustomer, Unclear}) EXPECT_TRUE(joins(owner));
   }
 }
 
