@@ -93,7 +93,8 @@ void settlePutAway(const FrontParts& parts, const PutAwayDue& due) {
   const auto& slot = now.status.output;
   const int was = due.picture.record->cashIn.status, state = now.record->cashIn.status;
   // Nothing is put away through an open shutter: from there the customer has taken them.
-  const bool areOutside = holdsNotes(slot) || (isEmpty(slot) && slot.shutter == kShutterOpen);
+  const bool isOpen = parts.recycler.GetShutterStatus(Shutter::Inner) == kShutterOpen;
+  const bool areOutside = slot.transportStatus == kPathEmpty && (holdsNotes(slot) || (isEmpty(slot) && isOpen));
   if (!areOutside && due.mayHoldUncounted && state == kCashInActive)
     parts.recycler.SetCashInStatus(kCashInUnknown, xfs::kCimRetract);
   if (areOutside && was == kCashInRolledBack && state == kCashInUnknown && isEmpty(now.status.cashInStacker) &&
