@@ -1231,6 +1231,20 @@ TEST(OneShutter, NobodyIsToldToHaveTakenNotesThatAResetHasPutIntoTheEscrow) {
   EXPECT_THAT(terminal.heard(), Not(Contains("309 0")));
 }
 
+// An operator has laid more notes into the cassette than it counts.
+TEST(OneShutter, ARetractIntoAUnitWhoseCountIsBelowZeroHasFoundNotes) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {{keys::kSysConfig, "dwNegativeCountUse", 1}}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  world->tell("retracts-apart on");
+  world->tell("fill A 3");
+  EXPECT_EQ(terminal.result(321), 0);
+  world->tell("load A 10");
+  world->tell("reject-next 1");
+  EXPECT_EQ(terminal.result(302, payoutOf(300, "USD")), 0);
+  EXPECT_EQ(terminal.result(1305, {{"usRetractArea", 8}}), 0);
+}
+
 TEST(OneShutter, NobodyIsToldToHaveTakenNotesThatAResetHasPutIntoACassette) {
   const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);
   auto terminal = Terminal::connected("Test");

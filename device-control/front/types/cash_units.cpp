@@ -120,7 +120,7 @@ NoteNumberList noteNumbersOf(const NOTENUMBERLIST& notes) {
 
 bool hasTakenIn(const OPERATIONINFO& before, const OPERATIONINFO& now) {
   const auto hasGained = [](const PCUINFO& old, const PCUINFO& unit) {
-    return unit.ulCount > old.ulCount || unit.ulCashInCount > old.ulCashInCount;
+    return counted(unit.ulCount) > counted(old.ulCount) || unit.ulCashInCount > old.ulCashInCount;
   };
   return !std::ranges::equal(before.physicalUnits, now.physicalUnits, std::not_fn(hasGained));
 }
