@@ -1382,6 +1382,25 @@ TEST(OneShutter, IsWatchedOnWhenACustomerTakesAllJustAsACommandBegins) {
   takeAsTheyComeBack(*world, terminal);
 }
 
+TEST(OneShutter, ThatHasStoodOpenSinceTheLastPayInIsWatchedForTheNext) {
+  const auto world = MarskWorld::of(World::kMarskInProcess, {}, 128);
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open() + terminal.result(1301, Json::object()) + terminal.result(1306), 0);
+  EXPECT_EQ(world->tell("insert-notes 50 2"), "2");
+  EXPECT_EQ(terminal.result(1307) + terminal.result(1302) + terminal.result(1306) + terminal.result(1303), 0);
+  terminal.heard();
+  EXPECT_EQ(terminal.result(1301, Json::object()), 0);
+  EXPECT_EQ(world->tell("insert-notes 50 2"), "2");
+  EXPECT_TRUE(terminal.hears("1311"));
+
+  // These come back by themselves.
+  EXPECT_EQ(terminal.result(1307) + terminal.result(1302) + terminal.result(1306), 0);
+  terminal.heard();
+  world->tell("jam-after 1");
+  EXPECT_NE(terminal.result(1304), 0);
+  EXPECT_FALSE(terminal.hears("1311", std::chrono::milliseconds(200)));
+}
+
 // The application waits for that event, and closes once more.
 TEST(OneShutter, TellsOfNotesThatAHandHasPutInWhileACommandWasRefusedOverIt) {
   const auto world = MarskWorld::of(World::kMarskInProcess, {common("dwCheckHandSensorWhenInsert", 1)}, 128);

@@ -67,8 +67,10 @@ void CustomerPosition::commandEnded() {
   if (follow()) movedBy_ = 0;
   command_ = 0;
   watchForgottenNotes();
-  if (awaitsNotes && watch_ == Watch::PayIn) insertionDue_ = true;  // nobody has told of them yet
-  const bool isOver = awaitsNotes && view_.now().record->cashIn.status != kCashInActive;
+  const bool wereGivenBack = notes_.owner == NoteOwner::EarlierCustomer;
+  if (awaitsNotes && watch_ == Watch::PayIn && !wereGivenBack) insertionDue_ = true;  // nobody has told of them yet
+  const bool isOver =
+      awaitsNotes && seen_->cashIn.status == kCashInActive && view_.now().record->cashIn.status != kCashInActive;
   const auto& slot = notes_.slot;
   if (!isWatching() && isEmpty(slot)) {
     if (slot.shutter == kShutterOpen)
