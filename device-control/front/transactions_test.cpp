@@ -44,19 +44,31 @@ class Transactions : public testing::TestWithParam<std::tuple<bool, int>> {
     }
   }
 
-  void pay(int notes) { run(302, payoutOf(100 * notes, "USD")); }
-  void takeBack(int answer = 0) {
-    run(1305, {{"usRetractArea", 1}}, answer);
-    for (const Json& unit : terminal.out) cameBack += hundredsIn(unit["lpNoteNumberList"]);
-  }
-  void debit() {
-    const Json payout = terminal.ask(309, {{"fwPosition", 0}});
-    EXPECT_NE(payout["wPresentState"], 3);
-    if (payout["wPresentState"] == 1) booked -= payout["lpDenomination"]["ulAmount"].get<int>() / 100 - cameBack;
-    cameBack = 0;
+  void takeBack(int answer = 0) { run(1305, {{"usRetractArea", 1}}, answer); }
+  int cameBack() {
+    int notes = 0;
+    for (const auto& [units, sign] : {std::pair{before, -1}, std::pair{terminal.ask(1303), 1}})
+      for (const Json& unit : units)
+        if (unit["fwType"] == 4) notes += sign * hundredsIn(unit["lpNoteNumberList"]);
+    return notes;
   }
 
-  void begin() { run(1301, {{"bUseRecycleUnits", true}}); }
+  void pay(int notes, int answer = 0) {
+    before = terminal.ask(1303);
+    run(302, payoutOf(100 * notes, "USD"), answer);
+  }
+  void debit() {
+    const auto count = [](const Json& unit) { return unit["ulCount"].get<int>(); };
+    if (std::ranges::equal(before, terminal.ask(1303), {}, count, count)) return;
+    const Json payout = terminal.ask(309, {{"fwPosition", 0}});
+    EXPECT_NE(payout["wPresentState"], 3);
+    if (payout["wPresentState"] == 1) booked -= payout["lpDenomination"]["ulAmount"].get<int>() / 100 - cameBack();
+  }
+
+  void begin() {
+    run(1301, {{"bUseRecycleUnits", true}});
+    before = terminal.ask(1303);
+  }
   void count(const std::string& notes) {
     if (serviceMovesShutter()) {
       const auto counting = terminal.request({{"do", "execute"}, {"command", 1302}, {"timeout", 20'000}});
@@ -70,6 +82,16 @@ class Transactions : public testing::TestWithParam<std::tuple<bool, int>> {
       run(1302);
     }
   }
+  // He puts notes in, and says nothing more. Where the application moves the shutter, nobody has counted them.
+  void leave(const std::string& notes) {
+    begin();
+    if (serviceMovesShutter()) {
+      count(notes);
+      run(1302, nullptr, -48, 20);
+    } else {
+      run(1306), insert(notes);
+    }
+  }
   // What a command has brought into the slot for him.
   void handOut() {
     if (!serviceMovesShutter()) run(1306);
@@ -79,9 +101,9 @@ class Transactions : public testing::TestWithParam<std::tuple<bool, int>> {
   }
   void credit() {
     const Json payIn = terminal.ask(1307);
-    const int state = payIn["wStatus"];
-    if (state == 0 || state == 3) booked += hundredsIn(payIn["lpNoteNumberList"]);
-    EXPECT_TRUE(state != 4 || payIn["lpNoteNumberList"].empty());
+    const int state = payIn["wStatus"], listed = hundredsIn(payIn["lpNoteNumberList"]);
+    booked += cameBack() + (state == 0 ? listed : 0);
+    EXPECT_TRUE(state != 4 || listed <= cameBack()) << "a person looks";
   }
 
   void startAnew() {
@@ -101,7 +123,7 @@ class Transactions : public testing::TestWithParam<std::tuple<bool, int>> {
       {common("dwShutterControl4CIM", serviceMovesShutter()), common("dwServiceVersion", std::get<1>(GetParam()))});
   Terminal terminal;
   int inHand = 0, booked = 0;  // notes of 100, since the customer came
-  int cameBack = 0;            // of the payout
+  Json before;                 // the units, as the payout or pay-in began
 };
 INSTANTIATE_TEST_SUITE_P(, Transactions, testing::Combine(testing::Bool(), testing::Values(0x302, 0x310)));
 
@@ -124,6 +146,13 @@ TEST_P(Transactions, LeaveEachCustomerWithWhatHeIsDue) {
          takeBack();
          run(321);
          debit();
+       }},
+      {"nothing is paid over a hand, behind a payout", -1,
+       [&] {
+         pay(1), take(), hear(309), debit();
+         world->tell("hand in");
+         pay(4, -336), debit();
+         world->tell("hand out");
        }},
       {"a pay-in of two bundles", 3, [&] { begin(), count("100 2"), count("100 1"), run(1303), credit(); }},
       {"a note is refused", 2,
@@ -160,33 +189,38 @@ TEST_P(Transactions, LeaveEachCustomerWithWhatHeIsDue) {
        }},
       {"he cancels", 0, [&] { begin(), count("100 2"), run(1304), handOut(), credit(); }},
       {"he cancels with nothing put in", 0, [&] { begin(), run(1304, nullptr, -1316), credit(); }},
-      {"he goes away", 2,
+      {"he cancels, takes a part and goes away", 2,
        [&] {
-         begin();
-         count("100 2");
-         if (serviceMovesShutter()) run(1302, nullptr, -48, 20);
+         begin(), count("100 3"), run(1304);
+         if (!serviceMovesShutter()) run(1306);
+         take("take-notes 1");
          takeBack();
-         credit();
+         booked += cameBack();
        }},
+      {"he goes away", 2, [&] { leave("100 2"), takeBack(), credit(); }},
       {"he wants change", 2,
        [&] {
          begin(), count("100 3"), run(1303), credit();
          pay(1), take(), hear(309), debit();
        }},
       {"a new start over a payout", 0, [&] { pay(4), startAnew(), takeBack(), debit(); }},
+      {"a second start behind one that has taken a part of a payout back", -1,
+       [&] { pay(4), take("take-notes 1"), startAnew(), takeBack(), startAnew(), takeBack(-1316), debit(); }},
       {"a new start over a pay-in", 2, [&] { begin(), count("100 2"), startAnew(), takeBack(), credit(); }},
+      {"a second start behind one that has taken a pay-in back", 2,
+       [&] { leave("100 2"), startAnew(), takeBack(), startAnew(), takeBack(-1316), credit(); }},
       {"a new start behind one that was stored", 2,
        [&] { begin(), count("100 2"), run(1303), startAnew(), takeBack(-1316), credit(); }},
       {"a new start before he has put anything in", 0, [&] { begin(), startAnew(), takeBack(-1316), credit(); }},
   };
   for (const auto& each : cases) {
     SCOPED_TRACE(each.what);
-    inHand = booked = cameBack = 0;
+    inHand = booked = 0;
     each.steps();
     EXPECT_EQ(booked, each.booked);
     EXPECT_EQ(inHand, -booked);
 
-    inHand = booked = cameBack = 0;
+    inHand = booked = 0;
     begin(), count("100 2"), run(1303), credit();
     EXPECT_EQ(booked, 2) << "the next customer";
     pay(1), take(), hear(309), debit();
