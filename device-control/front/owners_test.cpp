@@ -1482,6 +1482,28 @@ TEST(OneShutter, TellsOnceThatACustomerHasTakenAllJustAsACommandClosesIt) {
   EXPECT_TRUE(terminal.hears("309 0"));
 }
 
+// His time is up, and he has put it in before the shutter has shut.
+TEST(OneShutter, ANoteThatComesJustAsARetractClosesItIsTakenBackToo) {
+  MarskBench bench(128);
+  HostedRecycler::set(common("dwStatusPollingTime", 60'000));
+  std::atomic<int> looksToGo = 0;
+  bench.afterCommand = [&](char mi, DEV_RESP&) {
+    if (mi == 's' && looksToGo-- == 1) bench.machine.insertNotes(100, 1);
+  };
+  const HostedService service(
+      [&](Host& host) { return std::make_unique<CMarsk>(host.options, host.extraValues, bench.entries()); });
+  auto terminal = Terminal::connected("Test");
+  EXPECT_EQ(terminal.open(), 0);
+  for (const bool isActive : {true, false}) {
+    EXPECT_EQ((isActive ? terminal.result(1301, Json::object()) : 0) + terminal.result(1306), 0);
+    looksToGo = 1;
+    EXPECT_EQ(terminal.result(1305, kRetractUnit), 0);
+    const Json payIn = terminal.ask(1307);
+    EXPECT_EQ(payIn["wStatus"], 3) << "that pay-in, and not a later customer's note";
+    EXPECT_EQ(payIn["lpNoteNumberList"], (Json{{{"usNoteID", 1}, {"ulCount", 1}}}));
+  }
+}
+
 // Somebody at the cable changes the looks at the sensors: they come in the clear.
 struct ForgedSensors : testing::Test {
   ForgedSensors() {

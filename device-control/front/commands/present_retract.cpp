@@ -162,11 +162,14 @@ ServiceReply CQelVornDev::OnCimRetract(const RetractInput& request) {
   if (const int result = refusal(parts_, kCim); result != 0) return result;
   const auto before = view_.refresh();
   if (const int result = refusedArea(parts_, kCim, request.usRetractArea, before); result != 0) return result;
-  const bool seen =
-      !hasNoPayout(before.status) || !isEmpty(before.status.cashInStacker) || !isEmpty(before.status.input);
+  bool seen = !hasNoPayout(before.status) || !isEmpty(before.status.cashInStacker) || !isEmpty(before.status.input);
   auto found = position_.toPutAway(before);
   if (const int result = refusalToGather(parts_, kTag, request.usRetractArea); result != 0) return result;
   if (const int result = closeBeforeTakingBack(parts_, before, xfs::kCimShutterNotClosed); result != 0) return result;
+  if (!seen && holdsNotes(view_.refresh().status.output)) {  // somebody has put them in just as the shutter shut
+    seen = found.inSlot = true;
+    found.owner = before.record->cashIn.status == kCashInActive ? NoteOwner::PayInCustomer : NoteOwner::NextPayIn;
+  }
 
   std::optional<JsonOut> out;
   int result = hasStuckNote(before.status) ? xfs::kHardwareError : xfs::kCimNoItems;
