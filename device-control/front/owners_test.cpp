@@ -202,6 +202,10 @@ TEST_P(Owners, APayInTakesWhatIsMeantForIt) {
 
   start({{keys::kRetract, "dwRetractToCSM", 2}});  // but no retract has left anything in the escrow
   payIn("50 1");
+  EXPECT_EQ(run(1306), 0);
+  world->tell("hand in");
+  EXPECT_EQ(run(1305, kRetractUnit), -1319);
+  world->tell("hand out");
   putIn("20 1");
   EXPECT_EQ(run(321, kIntoSlot) + begin() + run(1302), 0);
   EXPECT_EQ(terminal.ask(1307)["lpNoteNumberList"].size(), 2u);
@@ -867,7 +871,9 @@ TEST_P(Owners, ChangeThatARetractHasLeftInTheEscrowIsNeitherPaidInNorDenied) {
     for (const bool wasPresented : {false, true}) {
       SCOPED_TRACE(formatted("%d %d", wasInterrupted, wasPresented));
       if (wasInterrupted) interrupt();
-      EXPECT_EQ(pay(200, wasPresented) + run(1305, kEscrow) + run(321, kIntoSlot), 0);
+      EXPECT_EQ(pay(200, wasPresented), 0);
+      EXPECT_EQ(wasInterrupted ? run(1305, kEscrow) : run(1313, {{"usNumber", 6}, {"lpRetractArea", kEscrow}}), 0);
+      EXPECT_EQ(run(321, kIntoSlot), 0);
       EXPECT_EQ(begin(), -1328);
       EXPECT_EQ(run(1306), 0);
       EXPECT_TRUE(world->take());

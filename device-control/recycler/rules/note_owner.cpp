@@ -68,8 +68,11 @@ SlotNotes after(const SlotNotes& was, const SlotLook& look) {
   const bool mayBePayIns =
       owner == NoteOwner::PayInCustomer || owner == NoteOwner::EarlierCustomer || owner == NoteOwner::Unclear;
   const bool isFirst = was.slot.status == kSlotUnknown;  // an earlier run may have retracted some
-  const bool mayShareEscrow =
-      was.isEscrowShared || isFirst || look.command == xfs::kCdmRetract || look.command == xfs::kCimRetract;
+  const bool takesBack =
+      look.command == xfs::kCdmRetract || look.command == xfs::kCimRetract || look.command == xfs::kCimReset;
+  // One that was refused has left the pay-in active, and its notes where they were.
+  const bool areLaidThere = takesBack && !isEmpty(was.slot) && look.payIn != kCashInActive;
+  const bool mayShareEscrow = was.isEscrowShared || isFirst || areLaidThere || look.payIn == kCashInRetracted;
   return {.owner = owner,
           .countable = countableAfter(was, look, owner),
           .isPayInGone = isAllEmpty || (was.isPayInGone && !mayBePayIns),

@@ -53,7 +53,7 @@ struct SlotNotes {
   // whether a command may bring such notes back there.
   Countable countable = Countable::Never;
   bool isPayInGone = false;     // all was seen empty since notes of the last pay-in lay there
-  bool isEscrowShared = false;  // a retract may have left anybody's notes in the escrow
+  bool isEscrowShared = false;  // a retract or reset may have left anybody's notes in the escrow
   DEVICESTATUS::Position slot{.shutter = kShutterUnknown, .status = kSlotUnknown};  // until the first look
 };
 
