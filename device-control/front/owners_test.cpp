@@ -1399,6 +1399,14 @@ TEST(OneShutter, ThatHasStoodOpenSinceTheLastPayInIsWatchedForTheNext) {
   EXPECT_EQ(world->tell("insert-notes 50 2"), "2");
   EXPECT_TRUE(terminal.hears("1311"));
 
+  // He is quicker than the next 1301.
+  EXPECT_EQ(terminal.result(1307) + terminal.result(1302) + terminal.result(1306) + terminal.result(1303), 0);
+  EXPECT_EQ(world->tell("insert-notes 50 2"), "2");
+  EXPECT_TRUE(eventually([&] { return terminal.ask(1301)["lppPositions"][0]["fwPositionStatus"] == 1; }));
+  terminal.heard();
+  EXPECT_EQ(terminal.result(1301, Json::object()), 0);
+  EXPECT_TRUE(terminal.hears("1311"));
+
   // These come back by themselves.
   EXPECT_EQ(terminal.result(1307) + terminal.result(1302) + terminal.result(1306), 0);
   terminal.heard();

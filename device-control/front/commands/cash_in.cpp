@@ -189,9 +189,7 @@ ServiceReply CQelVornDev::OnCimCashInStart(const WFSCIMCASHINSTART& request) {
   if (!recycler_->SetCashInStatus(kCashInActive, xfs::kCimCashInStart))
     return refuse(xfs::kInternalError, "The record can't be written: no notes are taken");
   TraceNormal("CQelVornDev::OnCimCashInStart", "cash-in transaction active");
-  const auto slot = view_.now().status.output;  // it may have stood open since the last one
-  const bool hasStayedOpen = isEmpty(slot) && slot.shutter == kShutterOpen && !position_.isWatching();
-  if (hasStayedOpen && !CustomerPosition::isShutterOurs(options_)) position_.awaitInsertion();
+  position_.payInBegins();
   return 0;
 }
 

@@ -142,6 +142,14 @@ void CustomerPosition::watch(NoteOwner owner) {
   isForgotten_ = view_.now().record->cashIn.status != kCashInActive;
 }
 
+void CustomerPosition::payInBegins() {
+  const auto slot = view_.refresh().status.output;
+  if (isShutterOurs(host_.options) || slot.shutter != kShutterOpen) return;
+  const bool isUnwatched = isEmpty(slot) && !isWatching();
+  const bool areUntold = watch_ == Watch::PayIn && isForgotten_ && owner() == NoteOwner::PayInCustomer;
+  if (isUnwatched || areUntold) awaitInsertion();
+}
+
 bool CustomerPosition::look() {
   if (follow()) movedBy_ = 0;
   watchForgottenNotes();

@@ -46,6 +46,9 @@ class CustomerPosition {
   // The application has opened the slot for notes: the monitor tells when some are put in.
   void awaitInsertion() { watchInput(true); }
 
+  // The slot may have stood open since the last one: it waits for notes of this one now, and doesn't close behind them.
+  void payInBegins();
+
   // Here the application closes the shutter, except after a pay-in that left notes in the slot (dwShutterControl4CIM,
   // 0x1000 and 0x100), and over notes that no 1306 has left to him: see `watch`.
   void closeWhenEmpty(bool close) { closeWhenEmpty_ = close; }
