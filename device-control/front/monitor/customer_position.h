@@ -59,9 +59,10 @@ class CustomerPosition {
   void takeOver();
   // The command has found that he had taken all before it could.
   void tellTaken();
-  void tellInserted();
   // The same after it has closed the shutter, if he had: `before` is the slot until then.
   void tellIfTaken(const DEVICESTATUS::Position& before);
+  // Somebody has put notes in: event 1311, once for them.
+  void tellInserted();
 
   // The device is back and has been configured. If it has cleared the slot into a cash unit, nobody has taken the
   // notes: the watch ends without a word, and the events of the units tell where they are.
