@@ -8,6 +8,8 @@ using Json = ServiceClient::Json;
 
 namespace {
 
+constexpr int kNothingThere = -1316, kHandInSlot = -1319;
+
 // Who moves the shutter in a pay-in (dwShutterControl4CIM), and the service version.
 class Transactions : public testing::TestWithParam<std::tuple<bool, int>> {
  protected:
@@ -44,7 +46,15 @@ class Transactions : public testing::TestWithParam<std::tuple<bool, int>> {
     }
   }
 
-  void takeBack(int answer = 0) { run(1305, {{"usRetractArea", 1}}, answer); }
+  // Ends every payout and every pay-in.
+  void takeBack(int answer = kNothingThere) {
+    run(1305, {{"usRetractArea", 1}}, answer);
+    EXPECT_EQ(isShut(), answer != kHandInSlot);
+  }
+  bool isShut() {
+    const auto places = world->places();
+    return !places.shutterOpen && places.slot == 0 && places.escrow == 0;
+  }
   int cameBack() {
     int notes = 0;
     for (const auto& [units, sign] : {std::pair{before, -1}, std::pair{terminal.ask(1303), 1}})
@@ -68,12 +78,15 @@ class Transactions : public testing::TestWithParam<std::tuple<bool, int>> {
   void begin() {
     run(1301, {{"bUseRecycleUnits", true}});
     before = terminal.ask(1303);
+    isGivenBack = false;
   }
+  // Where the service moves the shutter.
+  void await() { counting = terminal.request({{"do", "execute"}, {"command", 1302}, {"timeout", 20'000}}); }
   void count(const std::string& notes) {
     if (serviceMovesShutter()) {
-      const auto counting = terminal.request({{"do", "execute"}, {"command", 1302}, {"timeout", 20'000}});
+      await();
       insert(notes);
-      EXPECT_EQ(terminal.answer(counting)["result"], 0);
+      EXPECT_EQ(terminal.answer(std::exchange(counting, 0))["result"], 0);
     } else {
       run(1306);
       insert(notes);
@@ -92,18 +105,45 @@ class Transactions : public testing::TestWithParam<std::tuple<bool, int>> {
       run(1306), insert(notes);
     }
   }
-  // What a command has brought into the slot for him.
-  void handOut() {
-    if (!serviceMovesShutter()) run(1306);
-    take();
-    hear(1307);
+  // His notes lie uncounted in the slot then.
+  void closeOverHand() {
+    world->tell("hand in");
+    run(1307, nullptr, kHandInSlot);
+    world->tell("hand out");
+    run(321, {{"usNumber", 0}});
+    const int answer = terminal.result(1301, {{"bUseRecycleUnits", true}});
+    EXPECT_TRUE(answer == 0 || answer == -1325) << answer;
+  }
+  // He cancels: whatever he has put in lies at the open shutter then. True when anything does.
+  bool cancel() {
+    if (counting != 0) {
+      terminal.request({{"do", "cancel"}, {"request", counting}});
+      terminal.answer(std::exchange(counting, 0));
+    }
     if (!serviceMovesShutter()) run(1307);
+    terminal.events.clear();
+    const int answer = terminal.result(1304);
+    EXPECT_TRUE(answer == 0 || answer == kNothingThere) << answer;
+    isGivenBack = answer == 0;
+    if (!serviceMovesShutter()) run(1306);
+    return std::ranges::any_of(terminal.events, [](const Json& line) { return line.value("event", Json()) == 1310; });
   }
   void credit() {
+    booked += cameBack();
+    if (isGivenBack) return;
     const Json payIn = terminal.ask(1307);
     const int state = payIn["wStatus"], listed = hundredsIn(payIn["lpNoteNumberList"]);
-    booked += cameBack() + (state == 0 ? listed : 0);
-    EXPECT_TRUE(state != 4 || listed <= cameBack()) << "a person looks";
+    if (state == 0) booked += listed;
+    EXPECT_TRUE(state < 3 || listed <= cameBack()) << "a person looks";
+  }
+
+  // Whatever has happened before: nobody is credited with another's notes.
+  void expectNextCustomerToGetHisDue() {
+    inHand = booked = 0;
+    begin(), count("100 2"), run(1303), takeBack(), credit();
+    EXPECT_EQ(booked, 2) << "the next customer";
+    pay(1), take(), hear(309), takeBack(), debit();
+    EXPECT_EQ(inHand, -booked) << "the next customer";
   }
 
   void startAnew() {
@@ -124,6 +164,8 @@ class Transactions : public testing::TestWithParam<std::tuple<bool, int>> {
   Terminal terminal;
   int inHand = 0, booked = 0;  // notes of 100, since the customer came
   Json before;                 // the units, as the payout or pay-in began
+  std::int64_t counting = 0;   // the request that waits for his notes
+  bool isGivenBack = false;    // the pay-in, as the books say
 };
 INSTANTIATE_TEST_SUITE_P(, Transactions, testing::Combine(testing::Bool(), testing::Values(0x302, 0x310)));
 
@@ -133,44 +175,44 @@ TEST_P(Transactions, LeaveEachCustomerWithWhatHeIsDue) {
     int booked;  // to his account
     std::function<void()> steps;
   } cases[] = {
-      {"a payout", -4, [&] { pay(4), take(), hear(309), debit(); }},
-      {"he leaves it", 0, [&] { pay(4), takeBack(), debit(); }},
-      {"he takes a part", -1, [&] { pay(4), take("take-notes 1"), takeBack(), debit(); }},
-      {"he is quicker than the retract", -4, [&] { pay(4), take(), takeBack(-1316), debit(); }},
+      {"a payout", -4, [&] { pay(4), take(), hear(309), takeBack(), debit(); }},
+      {"he leaves it", 0, [&] { pay(4), takeBack(0), debit(); }},
+      {"he takes a part", -1, [&] { pay(4), take("take-notes 1"), takeBack(0), debit(); }},
+      {"he is quicker than the retract", -4, [&] { pay(4), take(), takeBack(), debit(); }},
       {"his hand is in the slot as it is retracted", 0,
        [&] {
          pay(4);
          world->tell("hand in");
-         takeBack(-1319);
+         takeBack(kHandInSlot);
          world->tell("hand out");
-         takeBack();
+         takeBack(0);
          run(321);
          debit();
        }},
       {"nothing is paid over a hand, behind a payout", -1,
        [&] {
-         pay(1), take(), hear(309), debit();
+         pay(1), take(), hear(309), takeBack(), debit();
          world->tell("hand in");
          pay(4, -336), debit();
          world->tell("hand out");
+         takeBack();
        }},
-      {"a pay-in of two bundles", 3, [&] { begin(), count("100 2"), count("100 1"), run(1303), credit(); }},
+      {"a pay-in of two bundles", 3, [&] { begin(), count("100 2"), count("100 1"), run(1303), takeBack(), credit(); }},
       {"a note is refused", 2,
        [&] {
          begin();
          if (serviceMovesShutter()) {
-           const auto counting = terminal.request({{"do", "execute"}, {"command", 1302}, {"timeout", 20'000}});
+           await();
            insert("100 2 and 0 1");
            hear(1310);
            take();
-           EXPECT_EQ(terminal.answer(counting)["result"], 0);
+           EXPECT_EQ(terminal.answer(std::exchange(counting, 0))["result"], 0);
          } else {
            count("100 2 and 0 1");
            hear(1309);
-           handOut();
+           run(1306), take(), hear(1307), run(1307);
          }
-         run(1303);
-         credit();
+         run(1303), takeBack(), credit();
        }},
       {"his hand is still in the slot as the application closes it", 3,
        [&] {
@@ -179,39 +221,33 @@ TEST_P(Transactions, LeaveEachCustomerWithWhatHeIsDue) {
            count("100 1");
          } else {
            run(1306), insert("100 1");
-           world->tell("hand in");
-           run(1307, nullptr, -1319);
-           world->tell("hand out");
-           run(321, {{"usNumber", 0}});
-           begin(), run(1302);
+           closeOverHand();
+           run(1302);
          }
-         run(1303), credit();
+         run(1303), takeBack(), credit();
        }},
-      {"he cancels", 0, [&] { begin(), count("100 2"), run(1304), handOut(), credit(); }},
-      {"he cancels with nothing put in", 0, [&] { begin(), run(1304, nullptr, -1316), credit(); }},
       {"he cancels, takes a part and goes away", 2,
        [&] {
-         begin(), count("100 3"), run(1304);
-         if (!serviceMovesShutter()) run(1306);
+         begin(), count("100 3");
+         EXPECT_TRUE(cancel());
          take("take-notes 1");
-         takeBack();
-         booked += cameBack();
+         takeBack(0), credit();
        }},
-      {"he goes away", 2, [&] { leave("100 2"), takeBack(), credit(); }},
+      {"he goes away", 2, [&] { leave("100 2"), takeBack(0), credit(); }},
       {"he wants change", 2,
        [&] {
-         begin(), count("100 3"), run(1303), credit();
-         pay(1), take(), hear(309), debit();
+         begin(), count("100 3"), run(1303), takeBack(), credit();
+         pay(1), take(), hear(309), takeBack(), debit();
        }},
-      {"a new start over a payout", 0, [&] { pay(4), startAnew(), takeBack(), debit(); }},
+      {"a new start over a payout", 0, [&] { pay(4), startAnew(), takeBack(0), debit(); }},
       {"a second start behind one that has taken a part of a payout back", -1,
-       [&] { pay(4), take("take-notes 1"), startAnew(), takeBack(), startAnew(), takeBack(-1316), debit(); }},
-      {"a new start over a pay-in", 2, [&] { begin(), count("100 2"), startAnew(), takeBack(), credit(); }},
+       [&] { pay(4), take("take-notes 1"), startAnew(), takeBack(0), startAnew(), takeBack(), debit(); }},
+      {"a new start over a pay-in", 2, [&] { begin(), count("100 2"), startAnew(), takeBack(0), credit(); }},
       {"a second start behind one that has taken a pay-in back", 2,
-       [&] { leave("100 2"), startAnew(), takeBack(), startAnew(), takeBack(-1316), credit(); }},
+       [&] { leave("100 2"), startAnew(), takeBack(0), startAnew(), takeBack(), credit(); }},
       {"a new start behind one that was stored", 2,
-       [&] { begin(), count("100 2"), run(1303), startAnew(), takeBack(-1316), credit(); }},
-      {"a new start before he has put anything in", 0, [&] { begin(), startAnew(), takeBack(-1316), credit(); }},
+       [&] { begin(), count("100 2"), run(1303), startAnew(), takeBack(), credit(); }},
+      {"a new start before he has put anything in", 0, [&] { begin(), startAnew(), takeBack(), credit(); }},
   };
   for (const auto& each : cases) {
     SCOPED_TRACE(each.what);
@@ -219,12 +255,42 @@ TEST_P(Transactions, LeaveEachCustomerWithWhatHeIsDue) {
     each.steps();
     EXPECT_EQ(booked, each.booked);
     EXPECT_EQ(inHand, -booked);
+    expectNextCustomerToGetHisDue();
+  }
+}
 
+TEST_P(Transactions, GiveAllBackAtAnyMomentAtWhichHeCancels) {
+  struct Moment {
+    const char* what;
+    bool hasPaidIn;
+    std::function<void()> steps;
+  };
+  const std::vector<Moment> applicationMovesShutter = {
+      {"the slot is open", false, [&] { run(1306); }},
+      {"notes put in", true, [&] { run(1306), insert("100 2"); }},
+      {"shut in", true, [&] { run(1306), insert("100 2"), run(1307); }},
+      {"shut over his hand", true, [&] { run(1306), insert("100 2"), closeOverHand(); }},
+      {"open for more", true, [&] { count("100 2"), run(1306); }},
+      {"more put in", true, [&] { count("100 2"), run(1306), insert("100 1"); }},
+  };
+  const std::vector<Moment> serviceMovesIt = {
+      {"waiting", false, [&] { await(); }},
+      {"notes put in", true, [&] { await(), insert("100 2"); }},
+      {"refused notes at the slot", true, [&] { await(), insert("100 2 and 0 1"), hear(1310); }},
+      {"waiting for more", true, [&] { count("100 2"), await(); }},
+  };
+  std::vector<Moment> moments = {{"begun", false, [] {}}, {"counted", true, [&] { count("100 2"); }}};
+  std::ranges::copy(serviceMovesShutter() ? serviceMovesIt : applicationMovesShutter, std::back_inserter(moments));
+  for (const auto& each : moments) {
+    SCOPED_TRACE(each.what);
     inHand = booked = 0;
-    begin(), count("100 2"), run(1303), credit();
-    EXPECT_EQ(booked, 2) << "the next customer";
-    pay(1), take(), hear(309), debit();
-    EXPECT_EQ(inHand, -booked) << "the next customer";
+    begin(), each.steps();
+    EXPECT_EQ(cancel(), each.hasPaidIn);
+    if (each.hasPaidIn) take(), hear(1307);
+    takeBack(), credit();
+    EXPECT_EQ(inHand, 0);
+    EXPECT_EQ(booked, 0);
+    expectNextCustomerToGetHisDue();
   }
 }
 
