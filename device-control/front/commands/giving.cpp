@@ -60,6 +60,7 @@ int presentNotes(const FrontParts& parts, bool isPayout) {
   if (isPayout && owner == NoteOwner::Nobody) owner = NoteOwner::PayoutCustomer;  // whatever the sensors show
   const auto seen = parts.view.now();
   const auto before = static_cast<PresentState>(int{seen.record->presentState});
+  // Not that of `expectPutAway`: behind `expectGiven` a payout counts as reached, and its notes as perhaps a pay-in's.
   const PutAwayDue due{seen, !isPayout && mayHoldUncounted(parts, seen)};
   const bool mayTakeBack = parts.options.GetAutoRetract() == 1;
   if (!expectGiven(parts, owner)) return xfs::kInternalError;

@@ -82,6 +82,7 @@ int reset(const FrontParts& parts, const Side& side, const std::optional<ItemPos
   parts.position.takeOver();
   if (cashIn) parts.position.closeWhenEmpty(false);
   if (parts.recycler.ResetOutterShutter() != 0) return refuse(tagOf(side), xfs::kHardwareError, "Hand Sensor Error!");
+  // Not that of `expectPutAway`: a reset into the slot expects to put nothing away, but notes may stay on their way.
   const PutAwayDue due{before, mayHoldUncounted(parts, before)};
   if (target.unit != 0) expectPutAway(parts);
   int result = isCommand ? resetEndingCashIn(parts, side, target, before)

@@ -61,6 +61,9 @@ void CustomerPosition::tellIfTaken(const DEVICESTATUS::Position& before) {
   if (holdsNotes(before) && isEmpty(slot) && slot.shutter != kShutterOpen) tellTaken();
 }
 
+// Until the first look here `notes_` and `takenOver_` tell what the slot showed, and for whom it was watched, as the
+// command took over. Since then notes and shutter may have moved, and the pay-in that awaited notes be over (`isOver`).
+// At a slot that stays open the monitor tells who takes notes. Those taken before it was shut are told here.
 void CustomerPosition::commandEnded() {
   const bool wasEmpty = isEmpty(notes_.slot);  // but for a hand
   const bool awaitsNotes = takenOver_ == Watch::PayIn && insertionDue_;
