@@ -105,14 +105,14 @@ class Transactions : public testing::TestWithParam<std::tuple<bool, int>> {
       run(1306), insert(notes);
     }
   }
-  // His notes lie uncounted in the slot then.
+  // All that he has paid in comes back then.
   void closeOverHand() {
     world->tell("hand in");
     run(1307, nullptr, kHandInSlot);
     world->tell("hand out");
     run(321, {{"usNumber", 0}});
-    const int answer = terminal.result(1301, {{"bUseRecycleUnits", true}});
-    EXPECT_TRUE(answer == 0 || answer == -1325) << answer;
+    isGivenBack = true;
+    run(1306), take(), hear(1307);
   }
   // He cancels: whatever he has put in lies at the open shutter then. True when anything does.
   bool cancel() {
@@ -214,17 +214,13 @@ TEST_P(Transactions, LeaveEachCustomerWithWhatHeIsDue) {
          }
          run(1303), takeBack(), credit();
        }},
-      {"his hand is still in the slot as the application closes it", 3,
+      {"his hand is still in the slot as the application closes it, and he begins anew", 3,
        [&] {
-         begin(), count("100 2");
-         if (serviceMovesShutter()) {  // and waits for him
-           count("100 1");
-         } else {
-           run(1306), insert("100 1");
-           closeOverHand();
-           run(1302);
+         if (!serviceMovesShutter()) {
+           begin(), count("100 2"), run(1306), insert("100 1");
+           closeOverHand(), takeBack(), credit();
          }
-         run(1303), takeBack(), credit();
+         begin(), count("100 3"), run(1303), takeBack(), credit();
        }},
       {"he cancels, takes a part and goes away", 2,
        [&] {
@@ -269,7 +265,6 @@ TEST_P(Transactions, GiveAllBackAtAnyMomentAtWhichHeCancels) {
       {"the slot is open", false, [&] { run(1306); }},
       {"notes put in", true, [&] { run(1306), insert("100 2"); }},
       {"shut in", true, [&] { run(1306), insert("100 2"), run(1307); }},
-      {"shut over his hand", true, [&] { run(1306), insert("100 2"), closeOverHand(); }},
       {"open for more", true, [&] { count("100 2"), run(1306); }},
       {"more put in", true, [&] { count("100 2"), run(1306), insert("100 1"); }},
   };
