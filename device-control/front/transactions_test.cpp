@@ -189,6 +189,28 @@ TEST_P(Transactions, LeaveEachCustomerWithWhatHeIsDue) {
          run(321);
          debit();
        }},
+      {"he leaves a note askew, which looks like a hand", -3,
+       [&] {
+         pay(4), take("take-notes 3");
+         world->tell("hand in");
+         takeBack(kHandInSlot);
+         world->tell("skew on");
+         world->tell("hand out");
+         takeBack(0);
+         world->tell("skew off");
+         run(321);
+         debit();
+       }},
+      {"a note that he puts in lies askew", 2,
+       [&] {
+         begin();
+         if (!serviceMovesShutter()) {
+           run(1306), insert("100 2"), world->tell("skew on");
+           run(1307), run(1302), hear(1309);
+           run(1306), take(), hear(1307), run(1307);
+         }
+         count("100 2"), run(1303), takeBack(), credit();
+       }},
       {"nothing is paid over a hand, behind a payout", -1,
        [&] {
          pay(1), take(), hear(309), takeBack(), debit();
