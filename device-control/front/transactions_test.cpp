@@ -37,23 +37,22 @@ class Transactions : public testing::TestWithParam<std::tuple<bool, int>> {
     EXPECT_EQ(terminal.result(command, in, timeout), answer) << "command " << command;
   }
   // Since the last command has begun.
+  bool heard(int event) const {
+    return std::ranges::any_of(terminal.events, [&](const Json& line) { return line.value("event", Json()) == event; });
+  }
   void hear(int event) {
-    const auto is = [&](const Json& line) { return line.value("event", Json()) == event; };
-    while (std::ranges::none_of(terminal.events, is)) {
+    while (!heard(event)) {
       Json line = terminal.next();
       ASSERT_FALSE(line.is_null()) << "event " << event;
       terminal.events.push_back(std::move(line));
     }
   }
 
-  // Ends every payout and every pay-in.
+  // Ends every payout and every pay-in: nothing lies there then, and the slot is shut.
   void takeBack(int answer = kNothingThere) {
     run(1305, {{"usRetractArea", 1}}, answer);
-    EXPECT_EQ(isShut(), answer != kHandInSlot);
-  }
-  bool isShut() {
     const auto places = world->places();
-    return !places.shutterOpen && places.slot == 0 && places.escrow == 0;
+    EXPECT_EQ(!places.shutterOpen && places.slot == 0 && places.escrow == 0, answer != kHandInSlot);
   }
   int cameBack() {
     int notes = 0;
@@ -126,7 +125,7 @@ class Transactions : public testing::TestWithParam<std::tuple<bool, int>> {
     EXPECT_TRUE(answer == 0 || answer == kNothingThere) << answer;
     isGivenBack = answer == 0;
     if (!serviceMovesShutter()) run(1306);
-    return std::ranges::any_of(terminal.events, [](const Json& line) { return line.value("event", Json()) == 1310; });
+    return heard(1310);
   }
   void credit() {
     booked += cameBack();
