@@ -146,10 +146,12 @@ MachineAnswer UsbEndpoint::execute(const Command& command) {
     const std::lock_guard lock(mutex_);
     if (const auto refused = faults_.take(FaultKind::Refuse, command.mi))
       return {refused->text.at(0), refused->text.substr(1)};
-    ++runs_[command.mi];
   }
-  return command.ofEnvelope ? envelope_->handle(command)
-                            : machine_.command(command.mi, command.parameters, command.body);
+  auto answer =
+      command.ofEnvelope ? envelope_->handle(command) : machine_.command(command.mi, command.parameters, command.body);
+  const std::lock_guard lock(mutex_);
+  ++runs_[command.mi];  // whoever waits for it changes nothing that the device still has to look at
+  return answer;
 }
 
 // Puts an answer on the way to the host.
